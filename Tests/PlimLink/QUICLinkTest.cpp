@@ -131,6 +131,37 @@ TEST(QUICLink, NoticesAPhoneThatIsGoneAndFollowsOneThatMoves) {
   EXPECT_EQ(both.host.next<LinkEvent::Closed>().value().reason, "the peer is silent");
 }
 
+TEST(QUICLink, GoesOnAtOnceWithAPhoneThatIsBackFromATunnel) {
+  Linked both;
+  const Base::Clock& clock = Base::monotonicClock();
+  both.phone.hold(true);
+  both.host.link()->sendControl(MessageKind::clipboard, std::string(3'000'000, 'x'));  // fills the way
+  Base::pause(clock, 3.7);
+  both.phone.hold(false);
+  const double back = clock.now();
+  both.phone.send(MessageKind::ping);
+  EXPECT_TRUE(both.phone.next(MessageKind::clipboard));
+  EXPECT_LT(clock.now() - back, 1.5);
+}
+
+TEST(QUICLink, GoesOnWhereAllThatWasLostWereAPicturesPieces) {
+  Linked both;
+  const std::shared_ptr<QUICLink> link = both.host.link();
+  both.phone.send(MessageKind::ping);
+  EXPECT_TRUE(both.host.next<LinkEvent::Control>()) << "with it the phone confirms what it has heard";
+  both.phone.hold(true);
+  link->sendVideo(frameOf(300'000, true, 0));
+  int64_t left = 0;
+  EXPECT_TRUE(eventually([&] {
+    Base::pause(Base::monotonicClock(), 0.1);
+    return left == std::exchange(left, link->backlogBytes());
+  })) << "the way is full";
+  link->sendControl(MessageKind::clipboard, "");
+  both.phone.hold(false);
+  both.phone.send(MessageKind::ping);
+  EXPECT_TRUE(both.phone.next(MessageKind::clipboard, 10));
+}
+
 TEST(QUICLink, TellsAPhoneThatTheHostHasStartedAnew) {
   auto before = std::make_unique<Host>();
   const uint16_t port = before->port();

@@ -64,7 +64,7 @@ Picture ScreenCapture::still(const Still& request) {
   SubjectReader reader(x, services_, lastSeen);
   const Rectangle frame = reader.frame(request.subject);
   const Rectangle part = wholePart(frame, request.area.value_or(frame));
-  const Pixels pixels = reader.read(request.subject, part);
+  const Pixels pixels = reader.read(request.subject, part, request.ownOnly);
   return Picture::ofBGRA(pixels.bytes, pixels.width, pixels.height, pixels.stride, pixels.opaque);
 }
 

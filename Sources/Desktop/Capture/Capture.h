@@ -45,6 +45,8 @@ class Capture {
   struct Still {
     Subject subject;
     std::optional<Rectangle> area = std::nullopt;  ///< only this part, in global points
+    /// Leaves out what the screen alone shows of a window, as some title bars, through which others may be seen.
+    bool ownOnly = false;
   };
 
   struct Movie {

@@ -32,17 +32,17 @@ xcb_window_t SubjectReader::holder(const Subject& subject) const {
   return subject.kind == Subject::Kind::window ? X11::outermost(*x_, {subject.number}).front() : x_->root();
 }
 
-Pixels SubjectReader::read(const Subject& subject, const Rectangle& part) {
-  if (subject.kind == Subject::Kind::window) return readWindow(subject.number, part);
+Pixels SubjectReader::read(const Subject& subject, const Rectangle& part, bool ownOnly) {
+  if (subject.kind == Subject::Kind::window) return readWindow(subject.number, part, ownOnly);
   return readDisplay(part);
 }
 
-Pixels SubjectReader::readWindow(xcb_window_t window, const Rectangle& part) {
+Pixels SubjectReader::readWindow(xcb_window_t window, const Rectangle& part, bool ownOnly) {
   const xcb_window_t holder = X11::outermost(*x_, {window}).front();
   auto about = X11_ASK(*x_, get_window_attributes, window);
   auto place = X11_ASK(*x_, get_geometry, holder);
   if (!about || !place) closed();
-  const bool titled = holder != window && drawsTitleBarsApart(*x_);
+  const bool titled = !ownOnly && holder != window && drawsTitleBarsApart(*x_);
   // The picture can be larger than the frame, by shadows, and smaller, when it is an old one.
   Pixels read;
   auto cut = [&](const LastSeen::Picture& picture) {

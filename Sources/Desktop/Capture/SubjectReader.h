@@ -25,10 +25,10 @@ class SubjectReader {
   /// The child of the root that holds the window, with its title bar; the root for a display.
   xcb_window_t holder(const Subject& subject) const;
   /// What the part shows, which has to lie within its frame.
-  Pixels read(const Subject& subject, const Rectangle& part);
+  Pixels read(const Subject& subject, const Rectangle& part, bool ownOnly = false);
 
  private:
-  Pixels readWindow(xcb_window_t window, const Rectangle& part);
+  Pixels readWindow(xcb_window_t window, const Rectangle& part, bool ownOnly);
   Pixels readDisplay(const Rectangle& part);
   std::vector<Rectangle> placesBefore(xcb_window_t window) const;
   std::vector<xcb_window_t> hiddenWindows(const Rectangle& part) const;

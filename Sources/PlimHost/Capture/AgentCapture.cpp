@@ -11,6 +11,7 @@
 #include "PlimCore/Outline/ShotVeil.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Shared/Errors.h"
+#include "PlimHost/Capture/FieldCovers.h"
 #include "PlimHost/Capture/ShotReader.h"
 #include "PlimHost/Windows/OwnProgram.h"
 
@@ -199,12 +200,15 @@ AgentCapture::Still AgentCapture::still(const ShotSource& source, const std::opt
     return PlimCore::ShotVeil::pixels(frames, {area.x, area.y, area.width / width, width, height},
                                       policy.agentShotVeilPad);
   };
-  std::ranges::copy(inPicture(covers.secrets), std::back_inserter(boxes));
   const std::vector<AXNode::Rect> narrow =
       window ? std::vector<AXNode::Rect>() : slits(shown, covers.silent, subject.frame);
-  for (const auto& each : {boxes, inPicture(covers.persons), inPicture(covers.unchecked), inPicture(narrow)}) {
+  FieldCovers fields(services_.capture, picture, area, window ? std::vector<Desktop::Window>() : shown);
+  fields.cover(covers.persons, policy.agentShotVeilPad);
+  const std::vector<AXNode::Rect> secrets = fields.cover(covers.secrets, policy.agentShotVeilPad);
+  for (const auto& each : {boxes, inPicture(covers.unchecked), inPicture(narrow)}) {
     for (const AXNode::Rect& box : each) picture.fill({box.x, box.y, box.width, box.height}, {});
   }
+  std::ranges::copy(secrets, std::back_inserter(boxes));
   if (region) {
     std::erase_if(boxes, [&](const AXNode::Rect& box) {
       const double perPixel = area.width / width;

@@ -123,16 +123,20 @@ class Search {
 
   void take(const Desktop::Tree& tree, const std::vector<Shown>& shown) {
     PlimCore::TextPlace place;
+    uint32_t window = 0;
     for (const Desktop::Tree::Node& each : tree.nodes) {
-      const bool isWindow = each.level == 1;
-      if (isWindow) place = placeOf(each, tree);
-      // Where the window's places cannot be told, nobody knows where its secrets show.
-      if (isWindow && !each.properties.frame) cover(*std::ranges::find(shown, each.element, &Shown::element));
+      if (each.level == 1) {
+        place = placeOf(each, tree);
+        const Shown& its = *std::ranges::find(shown, each.element, &Shown::element);
+        window = its.number.value_or(0);
+        // Where the window's places cannot be told, nobody knows where its secrets show.
+        if (!each.properties.frame) cover(its);
+      }
       if (isPersons(each)) {
-        if (each.properties.frame) covers_.persons.push_back(rect(*each.properties.frame));
+        if (each.properties.frame) covers_.persons.push_back({rect(*each.properties.frame), window});
         continue;
       }
-      std::ranges::move(boxes(reader_, each, place), std::back_inserter(covers_.secrets));
+      for (const AXNode::Rect& box : boxes(reader_, each, place)) covers_.secrets.push_back({box, window});
     }
   }
 

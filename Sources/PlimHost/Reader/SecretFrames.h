@@ -15,8 +15,11 @@ class AXReader;
 
 /// What has to be covered in a picture of the screen.
 struct Covers {
-  std::vector<PlimCore::AXNode::Rect> secrets;
-  std::vector<PlimCore::AXNode::Rect> persons;    ///< fields that only the person fills, with something in them or not
+  struct Frame : PlimCore::AXNode::Rect {
+    uint32_t window = 0;  ///< in which it lies; 0 when nobody knows
+  };
+  std::vector<Frame> secrets;
+  std::vector<Frame> persons;                     ///< fields that only the person fills, with something in them or not
   std::vector<PlimCore::AXNode::Rect> unchecked;  ///< what shows of windows that could not be looked through in time
   std::set<pid_t> silent;  ///< programs that tell nothing of what they show: only the picture itself can be read
   bool operator==(const Covers&) const = default;

@@ -295,7 +295,7 @@ void Session::read(const UDPSocket::Packet& packet) {
   line_ = packet.line;
   heardAt_ = Base::monotonicClock().now();
   if (guest_->at != packet.from) seat_.porter->move(*guest_, packet.from);
-  if (result == 0) return;
+  if (result == 0) return askAgain();
   if (result == NGTCP2_ERR_DRAINING) {
     ngtcp2_connection_close_error told;
     ngtcp2_conn_get_connection_close_error(connection_.get(), &told);
@@ -304,6 +304,20 @@ void Session::read(const UDPSocket::Packet& packet) {
   }
   if (result == NGTCP2_ERR_DROP_CONN) return end(reasonOf(result));
   fail(result);
+}
+
+/// Each question that a silent peer leaves open doubles the library's wait for the next one, and with a full way
+/// nothing else is sent. A phone that is back from a tunnel would see nothing for as long again as it was away. It has
+/// just been heard, so the next question is asked now.
+void Session::askAgain() {
+  constexpr uint64_t patience = second;
+  ngtcp2_conn_stat way;
+  ngtcp2_conn_get_conn_stat(connection_.get(), &way);
+  const uint64_t now = nanoseconds(), next = way.loss_detection_timer;
+  if (way.pto_count == 0 || next == UINT64_MAX || next < now + patience || now < askedAt_ + patience) return;
+  askedAt_ = now;
+  // It goes by the time that it is told. Where it finds the link too old by then, it does nothing.
+  ngtcp2_conn_handle_expiry(connection_.get(), next);
 }
 
 void Session::write() {
@@ -327,12 +341,20 @@ void Session::write() {
 ngtcp2_ssize Session::writeOne(ngtcp2_path& path, uint64_t now) {
   while (true) {
     const bool stream = stream_ >= 0 && !streamBlocked_ && outgoing_.waits();
-    const bool datagram = established_ && datagrams_.next();
+    const bool datagram = established_ && datagrams_.next() && hasRoomForDatagram();
     datagramsTurn_ = datagram && (!stream || (!datagramsTurn_ && !datagrams_.isSpare()));
     const ngtcp2_ssize count = datagramsTurn_ ? writeDatagram(path, now) : writeStream(path, now);
     if (count != NGTCP2_ERR_STREAM_DATA_BLOCKED) return count;
     streamBlocked_ = true;
   }
+}
+
+/// Datagrams never fill the way. The library asks after lost packets only while some of the stream are among them, so
+/// with nothing but datagrams on a way that broke, it would wait for ever.
+bool Session::hasRoomForDatagram() const {
+  ngtcp2_conn_stat way;
+  ngtcp2_conn_get_conn_stat(connection_.get(), &way);
+  return way.bytes_in_flight + maxPacket < way.cwnd;
 }
 
 ngtcp2_ssize Session::writeDatagram(ngtcp2_path& path, uint64_t now) {

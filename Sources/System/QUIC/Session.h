@@ -80,7 +80,9 @@ class Session final : public Connection, public std::enable_shared_from_this<Ses
   ngtcp2_path pathTo(const sockaddr_in& peer) const;
   void ready();
   void received(std::string_view bytes, bool last);
+  void askAgain();
   ngtcp2_ssize writeOne(ngtcp2_path& path, uint64_t now);
+  bool hasRoomForDatagram() const;
   ngtcp2_ssize writeDatagram(ngtcp2_path& path, uint64_t now);
   ngtcp2_ssize writeStream(ngtcp2_path& path, uint64_t now);
   void tell(const std::optional<Datagrams::Ended>& group);
@@ -99,6 +101,7 @@ class Session final : public Connection, public std::enable_shared_from_this<Ses
   const std::shared_ptr<Porter::Guest> guest_ = std::make_shared<Porter::Guest>();
   std::optional<UDPSocket::Line> line_;  ///< on which the peer was last heard
   double heardAt_ = 0;
+  uint64_t askedAt_ = 0;  ///< whether the peer hears again, before its time
   std::unique_ptr<ngtcp2_conn, Release> connection_;
   std::unique_ptr<Handshake> handshake_;
   std::shared_ptr<Owner> owner_;

@@ -76,7 +76,9 @@ PairResult::Outcome pair(Host& host, const PairRequest& request, const std::opti
   const DeviceRoster::Pairing result = tryIt(trial);
   const bool stored = result != DeviceRoster::Pairing::paired || changeDevices(host, tryIt);
   if (result == DeviceRoster::Pairing::paired) PairingStore::removeOffer();
-  const PairResult::Outcome outcome = stored ? outcomeOf(result) : PairResult::Outcome::failed;
+  PairResult::Outcome outcome = stored ? outcomeOf(result) : PairResult::Outcome::failed;
+  // It is in already, and asks again since it never heard so: the network went, or its app was closed.
+  if (outcome == PairResult::Outcome::expired && host.devices.isPaired(*key)) outcome = PairResult::Outcome::paired;
   logLine(fmt::format("pairing {}, key {}: {}", request.name, shownKey, Base::textOf(outcome)));
   return outcome;
 }

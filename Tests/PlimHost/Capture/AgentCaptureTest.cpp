@@ -77,6 +77,29 @@ TEST_F(AgentCaptureTest, ShowsTheScreenWithEverySecretCovered) {
             "the region is outside what was captured");
 }
 
+/// A dialog over a field with a secret can be read, one that lets the field through can not.
+TEST_F(AgentCaptureTest, ShowsWhatLiesBeforeASecret) {
+  TestApp app = TestApp::own("QtFields");
+  bringToFront(app);
+  const std::string name = id(app, "AXTextField", "Name");
+  setValue(reader, name, "hunter2");
+  const Desktop::Rectangle field = *reader.properties(name)->frame;
+  const Desktop::Point secret{field.x + 8, field.center().y};
+  const auto shown = [&] { return shots.still({ShotSource::Front{}}, std::nullopt, 4000, false); };
+  EXPECT_EQ(brightness(shown().picture, secret), 0);
+
+  const std::string place = "+" + std::to_string(int(field.x) - 20) + "+" + std::to_string(int(field.y) - 40);
+  TestApp dialog("xterm", {"-bg", "#3060c0", "-geometry", "60x9" + place, "-T", "Dialog", "-e", "sleep 100"});
+  const uint32_t window = dialog.window("Dialog").number;
+  ASSERT_TRUE(eventually([&] { return brightness(shown().picture, secret) == 0xc0; }));
+  EXPECT_EQ(shown().hidden, 0);
+  TestApp("xprop", {"-id", std::to_string(window), "-f", "_NET_WM_WINDOW_OPACITY", "32c", "-set",
+                    "_NET_WM_WINDOW_OPACITY", "3000000000"})
+      .process()
+      .wait();
+  for (int y = -5; y <= 5; y++) EXPECT_EQ(brightness(shown().picture, {secret.x, secret.y + y}), 0);
+}
+
 /// A terminal tells nothing of its text, and a reader of pictures takes letters for others and puts in blanks.
 TEST_F(AgentCaptureTest, CoversEveryKeyInATerminal) {
   constexpr std::string_view letters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789";

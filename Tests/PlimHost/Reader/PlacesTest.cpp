@@ -79,7 +79,7 @@ TEST_F(PlacesTest, FindsWhereSecretsShow) {
   std::string name = id(app, "AXTextField", "Name");
   setValue(reader, name, "한글 hunter2 tail");
   auto field = *reader.properties(name)->frame;
-  std::vector<PlimCore::AXNode::Rect> frames = coversOf(reader, screen).secrets;
+  const std::vector<Covers::Frame> frames = coversOf(reader, screen).secrets;
   ASSERT_EQ(frames.size(), 1u);
   EXPECT_GT(frames[0].x, field.x + 10) << "only the secret part";
   EXPECT_LT(frames[0].width, field.width / 2);
@@ -91,7 +91,7 @@ TEST_F(PlacesTest, FindsWhereSecretsShow) {
   EXPECT_THAT(covers.unchecked,
               testing::ElementsAre(PlimCore::AXNode::Rect{window.x, window.y, window.width, window.height}))
       << "nobody knows what else shows there";
-  EXPECT_EQ(covers.secrets, std::vector<PlimCore::AXNode::Rect>());
+  EXPECT_TRUE(covers.secrets.empty());
   kill(app.pid(), SIGCONT);
 }
 

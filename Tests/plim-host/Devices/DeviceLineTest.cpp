@@ -31,6 +31,7 @@ TEST(DeviceLine, AStrangerPairsWithTheShownCodeAndIsCutOffWhenForgotten) {
   EXPECT_EQ(tries(other, "guess"), PairResult::Outcome::wrongCode);
   EXPECT_TRUE(other.ended()) << "who guesses is shown out";
   EXPECT_EQ(tries(phone, "right"), PairResult::Outcome::paired);
+  EXPECT_EQ(tries(phone, "right"), PairResult::Outcome::paired) << "it asks again when it missed the answer";
   EXPECT_TRUE(phone.next(MessageKind::hostAddresses));
   EXPECT_EQ(phone.next(MessageKind::agentsStopped), R"({"stopped":false})") << "nobody heeds a stranger";
   host.logged("client Phone: hello, ? ?, protocol 1, language en-US");
