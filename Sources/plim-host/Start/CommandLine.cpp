@@ -135,9 +135,10 @@ std::span<const SubCommand> subCommands() {
       SubCommand{"service", ServiceCommands::command, true,
                  "[install [host flags] | restart [--now] | reload | uninstall]",
                  "tells whether plim starts at login, and changes it"},
-      SubCommand{"shell", ShellFile::command, true, "[local|remote off|list|ask|all]",
-                 "which commands agents here (local) or from elsewhere (remote) run: none, those on your list\n"
-                 "                 and what builds and tests, the list and others after asking you, or all"},
+      SubCommand{
+          "shell", ShellFile::command, true, "[local|remote off|list|ask|all]",
+          "which commands agents here (local) or from elsewhere (remote) run. off: none; list: those on your\n"
+          "                 list, and what builds and tests; ask: your list, and others after asking you; all: any"},
       SubCommand{"tokens", GrantFile::command, true, "[revoke <id|all>]",
                  "lists the sign-ins of agents from elsewhere, or ends one"},
       SubCommand{"vault", VaultImport::command, true, "import FILE", "takes in what another password manager exported"},
