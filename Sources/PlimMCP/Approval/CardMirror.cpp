@@ -147,7 +147,7 @@ std::optional<CardMirror::End> CardMirror::watch(const QueuedTicket& ticket, std
       case QueuedVerdict::no:
         return deliver(false) ? std::optional(End::noThere) : std::nullopt;
       case QueuedVerdict::over:
-        return std::nullopt;
+        return End::closedThere;
       case QueuedVerdict::waiting:
         break;
     }
@@ -172,6 +172,7 @@ void CardMirror::close(const QueuedTicket& ticket, End end, bool returned) {
   switch (end) {
     case End::yesThere:
     case End::noThere:
+    case End::closedThere:
     case End::lateYes:
       return;  // the queue knows
     case End::tappedYes:

@@ -33,7 +33,8 @@ class CardMirror {
     tappedNo,
     yesThere,  ///< the queue answered first
     noThere,
-    lateYes,  ///< the queue said yes when the card could take no answer any more
+    closedThere,  ///< the queue took the ask away without an answer
+    lateYes,      ///< the queue said yes when the card could take no answer any more
     timedOut,
     withdrawn  ///< by whoever asked
   };

@@ -240,7 +240,7 @@ void PhoneConfirmer::askQueue(const Step& step, const Card& card, std::stop_toke
   side.heard.settle(true);
   side.ticket = post->ticket;
   side.end = mirror_->watch(*side.ticket, ended, deliver);
-  if (!side.end) desk.onlyHere(card.id);
+  if (!side.end || side.end == CardMirror::End::closedThere) desk.onlyHere(card.id);
 }
 
 void PhoneConfirmer::closeQueue(const Step& step, const Card& card, const std::optional<Tap>& answer,
@@ -253,6 +253,7 @@ void PhoneConfirmer::closeQueue(const Step& step, const Card& card, const std::o
     end = yes ? CardMirror::End::tappedYes : CardMirror::End::tappedNo;
   }
   bool answeredThere = side.end == CardMirror::End::yesThere || side.end == CardMirror::End::noThere ||
+                       (side.end == CardMirror::End::closedThere && !answer) ||
                        (side.end == CardMirror::End::lateYes && answer && answer->device == queueName);
   if (answeredThere) end = *side.end;
   mirror_->settle(*side.ticket, step, end, isLateApprovable(step.action), returned);

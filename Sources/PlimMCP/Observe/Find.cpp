@@ -101,26 +101,40 @@ void addSection(JSON::Object& answer, const Matches& matches, const AXSnapshot& 
   if (Base::characters(text) > most) answer["section_cut"] = "observe root " + id + " reads the rest";
 }
 
-/// The innermost row of a table around the element.
-const AXNode* rowAround(const AXNode& node, const AXNode& around) {
+/// The innermost element around this one that fits; null when none does.
+template <class Fits>
+const AXNode* innermostAround(const AXNode& node, const AXNode& around, Fits fits) {
   const std::vector<AXNode>& inside = around.children;
   auto next = std::ranges::find_if(inside, [&](const AXNode& each) { return each.handle > node.handle; });
   if (next == inside.begin()) return nullptr;
   const AXNode& branch = *std::prev(next);
   if (branch.handle == node.handle) return nullptr;
-  const AXNode* inner = rowAround(node, branch);
-  return inner || branch.role != "AXRow" ? inner : &branch;
+  const AXNode* inner = innermostAround(node, branch, fits);
+  return inner || !fits(branch) ? inner : &branch;
+}
+
+/// The name of the group around an element, where another that was found has the same name: two addresses in a form
+/// have a street each.
+std::string groupOf(const AXNode& node, const Matches& matches, const AXSnapshot& snapshot) {
+  const auto isAlike = [&](const AXNode* each) { return each->role == node.role && each->label == node.label; };
+  if (std::ranges::count_if(matches, isAlike) < 2) return {};
+  const AXNode* group = innermostAround(node, snapshot.root, [&](const AXNode& each) {
+    return each.role == "AXGroup" && !each.label.empty() && each.label != node.label;
+  });
+  return group ? group->label : std::string();
 }
 
 /// What else is in the row, with the ids that lead from a cell to the button beside it.
 std::optional<std::string> rowOf(const AXNode& node, const AXSnapshot& snapshot, const CoreRunner& runner) {
   constexpr size_t longest = 300;
-  const AXNode* row = rowAround(node, snapshot.root);
+  const AXNode* row = innermostAround(node, snapshot.root, [](const AXNode& each) { return each.role == "AXRow"; });
   if (!row) return std::nullopt;
   std::string cells;
   for (const PlimCore::AXRow& each :
        PlimCore::AXOutline::rows(*row, {runner.policy, runner.filter, snapshot.place(), OutlineView::all, false})) {
-    if (each.handle == row->handle || each.handle == node.handle) continue;
+    // An outline names a row by its only words, and does not list them again.
+    const bool isNameless = each.handle == row->handle && each.text.find('"') == std::string::npos;
+    if (isNameless || each.handle == node.handle) continue;
     cells.append(cells.empty() ? "" : ", ").append(fmt::format("e{} {}", each.handle, each.text));
   }
   if (cells.empty()) return std::nullopt;
@@ -156,6 +170,7 @@ ToolResult found(Matches matches, const AXSnapshot& snapshot, const CoreRunner& 
     if (node->value) element["value"] = shown(*node->value);
     if (node->selected) element["selected"] = true;
     if (const auto row = rowOf(*node, snapshot, runner)) element["row"] = *row;
+    if (const std::string group = groupOf(*node, matches, snapshot); !group.empty()) element["group"] = shown(group);
     if (node->identifier) element["identifier"] = *node->identifier;
     if (node->frame) element["frame"] = frameJSON(*node->frame);
     if (window && snapshot.root.children.size() > 1) element["window"] = shown(window->label);

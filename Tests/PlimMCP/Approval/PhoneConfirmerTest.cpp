@@ -236,6 +236,28 @@ TEST(PhoneConfirmer, SaysAtOnceThatNobodyCanBeAsked) {
   EXPECT_EQ(leave(person, call), Confirmation::stillAsking);
 }
 
+TEST(PhoneConfirmer, SaysAtOnceThatTheQueueClosedAnAskThatNobodyElseSees) {
+  FakeQueue queue;
+  queue.onVerdict = [](const auto&) { return QueuedVerdict::over; };
+  Person person(&queue);
+  person.hasDevice = false;
+  Call<std::string> call([&] {
+    try {
+      person.confirmer.confirm({push("/a"), agent}, std::nullopt);
+      return std::string();
+    } catch (const PlimCore::CannotAsk& error) {
+      return std::string(error.what());
+    }
+  });
+  ASSERT_TRUE(eventually([&] {
+    if (!call.isOver()) person.clock.advance(0.2);
+    return call.isOver();
+  }));
+  EXPECT_NE(call.result().find("closed it"), std::string::npos);
+  EXPECT_TRUE(eventually([&] { return person.isQuiet(); }));
+  EXPECT_FALSE(person.noted("stays open for a late yes"));
+}
+
 TEST(PhoneConfirmer, AnswersTwentyAgentsEachForItself) {
   Person person;
   std::vector<std::unique_ptr<Call<Confirmation>>> calls;

@@ -37,6 +37,25 @@ TEST_F(Find, GivesElementsToActOn) {
   EXPECT_EQ(fake.observer.wishes[0].search, "ann");
 }
 
+/// Elements of one name are told apart by what is around them.
+TEST_F(Find, TellsWhatIsAroundAnElement) {
+  fake.observer.snapshot.root.children = {
+      element(2, "AXTable", "",
+              {element(3, "AXRow", "Apple", {element(4, "AXButton", "Order")}),
+               element(5, "AXRow", "", {element(6, "AXCell", "Pear"), element(7, "AXButton", "Order")})}),
+      element(8, "AXGroup", "Shipping", {element(9, "AXTextField", "Street"), element(10, "AXTextField", "Mail")}),
+      element(11, "AXGroup", "Billing", {element(12, "AXTextField", "Street")})};
+  const auto told = [&](const char* text, const char* what) {
+    std::vector<std::string> all;
+    const JSON answer = find(std::string(R"({"exact":true,"text":")") + text + "\"}");
+    for (const JSON& each : *answer["matches"]->array()) all.push_back(each[what] ? *each[what]->string() : "");
+    return all;
+  };
+  EXPECT_THAT(told("Order", "row"), testing::ElementsAre("e3 AXRow \"Apple\"", "e5 AXRow \"Pear\""));
+  EXPECT_THAT(told("Street", "group"), testing::ElementsAre("Shipping", "Billing"));
+  EXPECT_THAT(told("Mail", "group"), testing::ElementsAre("")) << "there is only one";
+}
+
 TEST_F(Find, WhatIsHiddenCannotBeFoundOut) {
   fake.session.filter.know("hunter2", "{{secret:1}}");
   fake.observer.snapshot.root.children = {withValue(element(2, "AXTextField", "Note"), "door: hunter2")};
