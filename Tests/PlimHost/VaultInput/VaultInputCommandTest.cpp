@@ -46,7 +46,9 @@ struct VaultInputCommandTest : testing::Test {
 
 TEST_F(VaultInputCommandTest, RegistersAKeychainOnce) {
   EXPECT_EQ(run({}), "Independent vault input is not installed.");
-  EXPECT_THAT(run({"grants"}), StartsWith("1 Vault input setup failed (invalidIdentity)"));
+  EXPECT_EQ(
+      run({"grants"}),
+      "1 Independent vault input is not installed. Begin with: plim-host vault-input keychain <absolute-new-path>\n");
   EXPECT_THAT(run({"initialize", "input.keychain"}), HasSubstr("(invalidPath)"));
   EXPECT_THAT(run({"initialize", keychain}), HasSubstr("(invalidPath)"));
   EXPECT_THAT(run({"initialize"}), StartsWith("2 usage: "));
