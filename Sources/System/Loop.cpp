@@ -1,5 +1,7 @@
 #include "System/Loop.h"
 
+#include <span>
+
 #include "System/Poll.h"
 
 namespace System {
@@ -56,8 +58,9 @@ void Loop::wait() {
     limit.moment = moment_;
   }
   if (waitFor(all, limit) != Woken::ready) return;
-  for (const pollfd& each : all) {
-    if (!each.revents || each.fd == waker_.descriptor()) continue;
+  if (all.front().revents) waker_.forget();  // also when what it was for has been done meanwhile
+  for (const pollfd& each : std::span(all).subspan(1)) {
+    if (!each.revents) continue;
     // What is called may forget any descriptor, its own too.
     auto found = watched_.find(each.fd);
     if (found != watched_.end()) Base::runGuarded("loop", *std::shared_ptr(found->second));
@@ -68,8 +71,7 @@ void Loop::doPosted() {
   std::vector<Work> now;
   {
     Base::Monitor::Hold hold(monitor_);
-    if (posted_.empty() || ended_) return;
-    waker_.forget();
+    if (ended_) return;
     now.swap(posted_);
   }
   for (const Work& each : now) Base::runGuarded("loop", each);

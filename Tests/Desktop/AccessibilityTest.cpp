@@ -377,6 +377,26 @@ TEST_F(AccessibilityTest, LeavesOutWhatGTK4HoldsBack) {
   EXPECT_GT(tree.nodes.size(), 30u);
 }
 
+// Its popovers are windows of their own, and it tells places in them from another corner.
+TEST_F(AccessibilityTest, KnowsWherePopoversOfGTK4Lie) {
+  for (const char* factor : {"1", "2"}) {
+    TestApp calculator("gnome-calculator", {}, {{"GDK_SCALE", factor}});
+    const Element application = root(calculator);
+    EXPECT_EQ(accessibility->perform(find(application, "AXButton", "Basic"), "AXPress"), Code::ok);
+    const Element menu = find(application, "AXMenu");
+    auto popover = [&] {
+      for (const Window& each : windows->windows(true)) {
+        if (each.pid == calculator.pid() && each.layer > 0) return each.frame;
+      }
+      return Rectangle();
+    };
+    EXPECT_TRUE(eventually([&] { return accessibility->read(menu).frame == popover(); })) << factor;
+    for (const Tree::Node& each : tree(application).nodes) {
+      if (each.element == menu) EXPECT_EQ(each.properties.frame, popover()) << factor;
+    }
+  }
+}
+
 // A program within an act that shows a dialog must stay alive, whatever is asked, typed or ended meanwhile.
 TEST_F(AccessibilityTest, PressesWhatBringsUpADialog) {
   for (bool gtk : {false, true}) {

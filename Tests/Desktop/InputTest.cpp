@@ -7,6 +7,8 @@
 
 #include "Desktop/Input/PersonInput.h"
 #include "Desktop/PlainWindow.h"
+#include "Desktop/Windows/Windows.h"
+#include "Desktop/X11/Clients.h"
 #include "Desktop/X11/Properties.h"
 
 using namespace Desktop;
@@ -167,6 +169,26 @@ TEST_F(InputTest, WorksTheShortcutsOfTheDesktop) {
   EXPECT_TRUE(comesTo("_NET_SHOWING_DESKTOP", 1));
   press(36);
   EXPECT_TRUE(comesTo("_NET_SHOWING_DESKTOP", 0));
+}
+
+/// So does GNOME when another window comes up.
+TEST_F(InputTest, BringsBackWhatAManagerLeftMinimized) {
+  PlainWindow one({100, 100, 200, 100}, "one"), two({150, 150, 200, 100}, "two");
+  const auto windows = makeWindows();
+  std::map<int, HotKey> keys;
+  for (const HotKey& each : input->hotKeys()) keys[each.id] = each;
+  auto press = [&] { EXPECT_TRUE(input->key(keys[36].keyCode, true, 0) && input->key(keys[36].keyCode, false, 0)); };
+  auto showing = [&] { return X11::Property(one.x(), one.x().root(), "_NET_SHOWING_DESKTOP").number().value_or(0); };
+  press();
+  EXPECT_TRUE(eventually([&] { return showing() == 1; }));
+  X11::askManager(one.x(), one.x().root(), "_NET_SHOWING_DESKTOP", {0, XCB_CURRENT_TIME});
+  EXPECT_TRUE(eventually([&] { return showing() == 0; }));
+  for (PlainWindow* each : {&one, &two}) EXPECT_EQ(windows->minimise(each->number(), true), Code::ok);
+  press();
+  for (PlainWindow* each : {&one, &two}) {
+    EXPECT_TRUE(eventually([&] { return windows->window(each->number())->onScreen; }));
+  }
+  EXPECT_EQ(showing(), 0);
 }
 
 TEST_F(InputTest, TellsThePersonsKeysFromThoseOfPrograms) {

@@ -1,5 +1,6 @@
 #include "Fakes/BrowserBench.h"
 
+#include "Fakes/Eventually.h"
 #include "PlimCore/Browser/BlockRule.h"
 #include "PlimCore/Outline/AXOutline.h"
 #include "PlimCore/Outline/ElementID.h"
@@ -22,6 +23,8 @@ std::unique_ptr<PrivateBrowser> PrivateBrowserTest::start() {
                  .getsCards = [] { return true; },
                  .ask = [this](const auto&, const auto& choices, const auto&,
                                double) -> std::optional<PlimCore::AskChoice> {
+                   asked++;
+                   eventually([this] { return !ponders; });
                    return says && std::ranges::count(choices, *says) ? says : std::nullopt;
                  },
                  .askTyped = [this](const auto&, const auto& choices, const auto&, double) -> BrowserPerson::Typed {

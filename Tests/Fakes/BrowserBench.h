@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <atomic>
+
 #include "Base/Threads/Mailbox.h"
 #include "Fakes/PlainFilter.h"
 #include "Fakes/WebServer.h"
@@ -15,7 +17,8 @@ namespace BrowserBench {
 using namespace PlimBrowserEngine;
 
 struct TestHost : ChromeHost {
-  Program executable(const PlimCore::BrowserPolicy&) override { return {"/usr/bin/chromium", {}}; }
+  std::string program = "/usr/bin/chromium";
+  Program executable(const PlimCore::BrowserPolicy&) override { return {program, {}}; }
   std::optional<PlimCore::ScreenShape> screen() override { return {}; }
   bool isChrome(pid_t) override { return true; }
   void beforeStart(const Base::Path&, const PlimCore::BrowserPolicy&) override {}
@@ -34,7 +37,9 @@ class PrivateBrowserTest : public testing::Test {
  protected:
   std::map<std::string, std::string> pages;
   std::optional<PlimCore::AskChoice> says;
-  std::string letters;  ///< of a captcha, as the person reads them
+  std::atomic<bool> ponders = false;  ///< they answer no card while it holds
+  std::atomic<int> asked = 0;         ///< so many cards
+  std::string letters;                ///< of a captcha, as the person reads them
   Base::Mailbox<PlimProtocol::TabTurn> turns;
   PlimCore::BrowserSettings rules;
   PlimCore::Policy policy;

@@ -46,6 +46,7 @@ class FakeSink : public PlimCore::InputSink {
     if (onConceal) onConceal();
   }
   void endCommands() override { endings++; }
+  std::optional<uint32_t> windowOf(const std::string&) override { return window; }
   std::optional<PlimCore::SignInPlace> place(const PlimCore::Action&, const std::optional<std::string>&) override {
     return landing;
   }
@@ -59,6 +60,7 @@ class FakeSink : public PlimCore::InputSink {
   std::function<void()> onConceal;
   std::function<std::shared_ptr<PlimCore::ShellJob>(const std::string&, const PlimCore::Environment&)> onShell;
   std::optional<PlimCore::SignInPlace> landing;
+  std::optional<uint32_t> window;  ///< that has the keyboard
   static constexpr int64_t terminal = 812;
   std::atomic<int> concealed = 0;  ///< how often a field was
   std::atomic<bool> isCopiedHidden = false;

@@ -136,7 +136,7 @@ class BusAccessibility : public Accessibility {
       Places places(with, windows_);
       for (const Element& each : from) {
         Concealing::follow(with, each);
-        roots.push_back({each, places.groundOf(each)});
+        roots.push_back({each, places.groundOf(each), places.popoversOf(each)});
       }
       Turns::Turn turn(turns_);
       with.onSlow([&] { turn.giveAway(); });

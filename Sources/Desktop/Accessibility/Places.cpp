@@ -8,6 +8,7 @@
 
 #include "Desktop/Accessibility/Lookup.h"
 #include "Desktop/Accessibility/Names.h"
+#include "Desktop/Accessibility/Popovers.h"
 #include "Desktop/Accessibility/Values.h"
 #include "Desktop/Accessibility/Walk.h"
 #include "Desktop/X11/Connection.h"
@@ -255,7 +256,35 @@ std::vector<Element> Places::openMenus(const Element& application) {
   return open;
 }
 
+std::vector<Rectangle> Places::popoversOf(const Element& element) {
+  if (!element || toolkitOf(conversation_, element) != Toolkit::gtk4) return {};
+  const auto pid = Lookup::pidOf(conversation_, rootOf(element));
+  std::vector<Rectangle> open;
+  for (const Listed& each : pid ? listed(*pid) : std::vector<Listed>()) {
+    if (each.window->layer > 0 && each.window->onScreen) open.push_back(each.content);
+  }
+  return open;
+}
+
 std::optional<Ground> Places::groundOf(const Element& element) {
+  const std::optional<Ground> ground = groundOfWindow(element);
+  const std::vector<Rectangle> popovers = ground ? popoversOf(element) : std::vector<Rectangle>();
+  if (popovers.empty()) return ground;
+  Element each = element;
+  for (int i = 0; i < mostSteps; i++) {
+    const Reading reading = Lookup::read(conversation_, each, Detail::full);
+    const auto above = Lookup::parent(conversation_, each).value;
+    if (!above || above->path() == rootPath) break;
+    if (reading.isPopover && reading.properties.frame) {
+      const auto holder = Lookup::read(conversation_, *above, Detail::full).properties.frame.value_or(Rectangle());
+      return inPopover(*ground, *reading.properties.frame, {holder.x, holder.y}, popovers);
+    }
+    each = *above;
+  }
+  return ground;
+}
+
+std::optional<Ground> Places::groundOfWindow(const Element& element) {
   if (!element) return std::nullopt;
   Program& program = programOf(element);
   if (auto known = program.windows.find(element); known != program.windows.end() && known->second.ground)

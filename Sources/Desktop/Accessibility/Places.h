@@ -28,6 +28,9 @@ class Places {
   /// The open menus and lists of choices of a program that it does not count among its windows, the newest first.
   std::vector<Element> openMenus(const Element& application);
 
+  /// Where the open popovers of a program lie, each a window of its own; of GTK 4 alone.
+  std::vector<Rectangle> popoversOf(const Element& element);
+
   /// How its program counts places; missing when that cannot be told.
   std::optional<Ground> groundOf(const Element& element);
   /// A place on the screen; missing when there is none, or it cannot be told.
@@ -56,6 +59,7 @@ class Places {
     std::optional<Ground> ground;  ///< of all of its windows, where they have one
   };
 
+  std::optional<Ground> groundOfWindow(const Element& element);
   Program& programOf(const Element& element);
   void look(Program& program, const std::vector<Element>& windows);
   Found match(const Told& told, const std::vector<Listed>& listed, Toolkit toolkit);

@@ -273,7 +273,10 @@ class Job : public std::enable_shared_from_this<Job> {
     if (toolkit() == Toolkit::qt) name_ = withoutTags(std::move(name_));
     // GTK 4 gives the name of its class where there is no other.
     bool ofClass = toolkit() == Toolkit::gtk4 && (name_.starts_with("Gtk") || name_.starts_with("Adw"));
-    if (ofClass) return;
+    if (ofClass) {
+      it_.isPopover = name_ == "GtkPopover" || name_ == "GtkPopoverMenu";
+      return;
+    }
     // The status bar of GTK 3 is a text, and hides what is in it.
     if (it_.role == ATSPI_ROLE_STATUS_BAR && it_.children.empty()) it_.properties.role = "AXStaticText";
     if (name_.empty() && !words_.empty()) {

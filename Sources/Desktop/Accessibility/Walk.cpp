@@ -10,6 +10,7 @@
 
 #include "Base/Time/Clock.h"
 #include "Desktop/Accessibility/LongList.h"
+#include "Desktop/Accessibility/Popovers.h"
 #include "Desktop/Accessibility/Reading.h"
 
 namespace Desktop {
@@ -52,7 +53,10 @@ class Walker {
         horizon_(limits.elements) {}
 
   Tree walk(const std::vector<Root>& roots) {
-    for (uint32_t i = 0; i < roots.size(); i++) found(roots[i].element, {i}, {roots[i].ground});
+    for (uint32_t i = 0; i < roots.size(); i++) {
+      popovers_[roots[i].element.program()] = roots[i].popovers;
+      found(roots[i].element, {i}, {roots[i].ground});
+    }
     do {
       startReading();
     } while (conversation_.step(end_));
@@ -65,6 +69,7 @@ class Walker {
   /// What an element has from those around it.
   struct Around {
     std::optional<Ground> ground;
+    Point corner;  // as the program tells it
     bool inPage = false;
     bool inScrolled = false;  // an area of GTK 3 that scrolls
     bool isOpen = false;      // a pop-up button of Firefox with its list, the items of which do not say that they show
@@ -96,6 +101,11 @@ class Walker {
 
   void came(Reading& reading, const Way& way, Around around) {
     auto& frame = reading.properties.frame;
+    const std::vector<Rectangle>& popovers = popovers_[reading.element.program()];
+    if (reading.isPopover && frame && around.ground && !popovers.empty()) {
+      around.ground = inPopover(*around.ground, *frame, around.corner, popovers);
+    }
+    if (frame) around.corner = {frame->x, frame->y};
     if (frame) frame = around.ground ? std::optional(around.ground->onScreen(*frame)) : std::nullopt;
     reading.shown &= around.inPage || !reading.isHiddenPage;
     reading.shown |= around.inOpen;
@@ -300,7 +310,8 @@ class Walker {
   const double end_;
   Horizon horizon_;
   std::unordered_set<Element> seen_;
-  std::map<std::string, std::map<Way, Coming>> coming_;  // by program
+  std::map<std::string, std::map<Way, Coming>> coming_;     // by program
+  std::map<std::string, std::vector<Rectangle>> popovers_;  // by program
   std::unordered_map<Element, Reading> readings_;
   std::unordered_set<Element> added_;
   std::unordered_set<Element> scrolled_;  // areas of GTK 3 that scroll, and what lies in them

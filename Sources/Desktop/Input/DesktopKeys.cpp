@@ -1,5 +1,10 @@
 #include "Desktop/Input/DesktopKeys.h"
 
+#include <algorithm>
+#include <iterator>
+#include <ranges>
+#include <utility>
+
 #include "Desktop/X11/Clients.h"
 #include "Desktop/X11/Properties.h"
 
@@ -15,6 +20,21 @@ uint32_t rootNumber(X11::Connection& x, std::string_view property) {
 
 void askRoot(X11::Connection& x, std::string_view message, uint32_t value) {
   X11::askManager(x, x.root(), message, {value, XCB_CURRENT_TIME});
+}
+
+bool isHidden(X11::Connection& x, xcb_window_t window) {
+  return std::ranges::count(X11::Property(x, window, "_NET_WM_STATE").numbers(), x.atom("_NET_WM_STATE_HIDDEN")) > 0;
+}
+
+/// Dialogs come and go with the windows that they belong to.
+std::vector<xcb_window_t> mainWindows(X11::Connection& x) {
+  std::vector<xcb_window_t> windows = X11::managedWindows(x);
+  std::erase_if(windows, [&](xcb_window_t each) {
+    const xcb_atom_t normal = x.atom("_NET_WM_WINDOW_TYPE_NORMAL");
+    return X11::Property(x, each, "_NET_WM_WINDOW_TYPE").number().value_or(normal) != normal ||
+           X11::Property(x, each, "WM_TRANSIENT_FOR").number().value_or(0) != 0;
+  });
+  return windows;
 }
 
 }  // namespace
@@ -38,8 +58,24 @@ bool isDesktopKey(uint16_t code) {
   return code == own + showDesktop || code == own + previousDesktop || code == own + nextDesktop;
 }
 
-void pressDesktopKey(X11::Connection& x, uint16_t code) {
-  if (code == own + showDesktop) return askRoot(x, "_NET_SHOWING_DESKTOP", !rootNumber(x, "_NET_SHOWING_DESKTOP"));
+/// GNOME no longer shows the desktop once another window comes up, as ours do, and leaves those that it hid minimized.
+void DesktopKeys::showDesktop(X11::Connection& x) {
+  const std::vector<xcb_window_t> before = std::exchange(hidden_, {}), now = mainWindows(x);
+  if (rootNumber(x, "_NET_SHOWING_DESKTOP")) return askRoot(x, "_NET_SHOWING_DESKTOP", 0);
+  std::vector<xcb_window_t> left;
+  for (xcb_window_t each : before) {
+    if (std::ranges::count(now, each) > 0) left.push_back(each);
+  }
+  if (!left.empty() && std::ranges::all_of(left, [&](xcb_window_t each) { return isHidden(x, each); })) {
+    for (xcb_window_t each : left | std::views::reverse) xcb_map_window(x, each);
+    return;
+  }
+  std::ranges::copy_if(now, std::back_inserter(hidden_), [&](xcb_window_t each) { return !isHidden(x, each); });
+  askRoot(x, "_NET_SHOWING_DESKTOP", 1);
+}
+
+void DesktopKeys::press(X11::Connection& x, uint16_t code) {
+  if (code == own + Desktop::showDesktop) return showDesktop(x);
   uint32_t now = rootNumber(x, "_NET_CURRENT_DESKTOP"), count = rootNumber(x, "_NET_NUMBER_OF_DESKTOPS");
   if (code == own + previousDesktop && now > 0) askRoot(x, "_NET_CURRENT_DESKTOP", now - 1);
   if (code == own + nextDesktop && now + 1 < count) askRoot(x, "_NET_CURRENT_DESKTOP", now + 1);

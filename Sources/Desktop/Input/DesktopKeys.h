@@ -10,6 +10,16 @@ namespace Desktop {
 std::vector<HotKey> desktopKeys(X11::Connection* x);
 
 bool isDesktopKey(uint16_t code);
-void pressDesktopKey(X11::Connection& x, uint16_t code);
+
+/// What these shortcuts do. Not for several threads at once.
+class DesktopKeys {
+ public:
+  void press(X11::Connection& x, uint16_t code);
+
+ private:
+  void showDesktop(X11::Connection& x);
+
+  std::vector<xcb_window_t> hidden_;  ///< by the last "show desktop", from front to back
+};
 
 }  // namespace Desktop

@@ -104,7 +104,7 @@ class XInput : public Input {
   bool key(uint16_t code, bool down, uint64_t modifiers) override {
     return post([&](X11::Connection& x) HOLDING(monitor_) {
       if (!isDesktopKey(code)) return keys_.press(x, code, down, modifiers);
-      if (down) pressDesktopKey(x, code);
+      if (down) desktopKeys_.press(x, code);
     });
   }
 
@@ -289,6 +289,7 @@ class XInput : public Input {
   LayoutKeys layout_ GUARDED_BY(monitor_);
   LentKeys lent_ GUARDED_BY(monitor_);
   Keys keys_ GUARDED_BY(monitor_);
+  DesktopKeys desktopKeys_ GUARDED_BY(monitor_);
   int prepared_ GUARDED_BY(monitor_) = 0;      // texts that are being typed in pieces
   bool watched_ GUARDED_BY(monitor_) = false;  // the alarm will see to the lent keys
   Button pressed_ GUARDED_BY(monitor_) = Button::left;

@@ -71,6 +71,19 @@ std::vector<std::string> arguments(const Base::Path& profile, const ChromeHost::
   return all;
 }
 
+/// Our environment, but a link that other programs open, as one for mail, opens none: it would come up on the person's
+/// desktop.
+System::Environment closed(const Base::Path& folder) {
+  Base::makeFolders(folder, 0700);
+  for (const char* opener : {"xdg-open", "xdg-email"}) {
+    std::error_code none;
+    std::filesystem::create_symlink("/bin/false", folder / opener, none);
+  }
+  System::Environment all = System::ownEnvironment();
+  all["PATH"] = folder.string() + ":" + all["PATH"];
+  return all;
+}
+
 }  // namespace
 
 std::vector<std::string> plainArguments(const Base::Path& profile, ChromeHost& host) {
@@ -146,7 +159,7 @@ void Chrome::start() {
     child_ = std::make_unique<System::Child>(
         System::Launch{.program = program.path,
                        .arguments = arguments(profile(), program, policy, services_.host),
-                       .environment = {},
+                       .environment = closed(profile() / "openers"),
                        .folder = {},
                        .descriptors = {{3, commands.reading.get()}, {4, answers.writing.get()}}});
   } catch (const System::ProcessError& error) {
@@ -181,6 +194,7 @@ void Chrome::end() {
       // It may be gone before it answers.
     }
   }
+  if (last) last->end();
   last.reset();
   if (!child_) return;
   constexpr double patience = 5, grace = 2;

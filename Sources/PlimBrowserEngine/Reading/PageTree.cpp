@@ -255,6 +255,9 @@ class Builder {
     node.enabled = isEnabled(node.role, around);
     node.selected = page.attribute(index, "aria-selected") == "true" || page.attribute(index, "aria-current") == "page";
     node.state = stateOf(page, index, node.role);
+    if (node.role == "AXSecureTextField" && !isPassword(at, index, role)) {
+      node.state.append(node.state.empty() ? "" : " ").append(AXNode::hiddenState);
+    }
     node.value = valueOf(at, index, node.role);
     if (it.name == "CANVAS") node.actions = {std::string(press)};
     TextFlow inside(found_);
@@ -442,13 +445,17 @@ class Builder {
     }
   }
 
+  static bool isPassword(const Place& at, int index, std::string_view role) {
+    const std::string_view veil = at.page.style(index, Document::textSecurity);
+    const std::string_view fills = at.page.attribute(index, "autocomplete").value_or("");
+    return role == "AXSecureTextField" || (!veil.empty() && veil != "none") || fills.ends_with("current-password") ||
+           fills.ends_with("new-password");
+  }
+
   bool isSecret(const Place& at, int index, std::string_view role) {
     if (!isTextField(role)) return false;
     const PageNode name{parts_[at.part].session, at.page.at(index).number};
-    const std::string_view veil = at.page.style(index, Document::textSecurity);
-    const std::string_view fills = at.page.attribute(index, "autocomplete").value_or("");
-    const bool secret = role == "AXSecureTextField" || (!veil.empty() && veil != "none") ||
-                        fills.ends_with("current-password") || fills.ends_with("new-password");
+    const bool secret = isPassword(at, index, role);
     if (secret) secrets_.insert(name);
     return secret || secrets_.contains(name);
   }

@@ -66,7 +66,7 @@ void Downloads::event(const Connection::Event& event) {
 }
 
 void Downloads::failed(const Download& download, const std::string& why) {
-  services_.note(download.tab, "the download for " + download.to->filename().string() + " was not saved: " + why);
+  services_.note(download.tab, "the download for \"" + download.to->filename().string() + "\" was not saved: " + why);
 }
 
 void Downloads::save(const std::string& id, const std::string& suggested, const std::string& tab,
@@ -133,8 +133,8 @@ void Downloads::holdIfKey(const Download& download) {
   if (!held) return;
   const std::string name = download.to->filename().string();
   services_.log("the private key " + name + " is held as " + *held);
-  services_.note(download.tab, name + " is a private key, which you are never shown: plim holds it as " + *held +
-                                   ", and keep_secret with that as secret puts it into the vault");
+  services_.note(download.tab, "\"" + name + "\" is a private key, which you are never shown: plim holds it as " +
+                                   *held + ", and keep_secret with that as secret puts it into the vault");
 }
 
 void Downloads::drop(const std::string& id) {

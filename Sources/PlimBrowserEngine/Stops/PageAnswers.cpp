@@ -18,7 +18,7 @@ void PageAnswers::give(PageAnswer answer, const Stop& stop, const std::string& t
   try {
     switch (answer) {
       case PageAnswer::deny:
-        return tabs_.note(tab, kind + " " + block.detail + " denied (" + by + ")");
+        return tabs_.note(tab, kind + " \"" + block.detail + "\" denied (" + by + ")");
       case PageAnswer::save:
         if (handle) downloads_.save(*handle, block.detail, tab, by);
         return;

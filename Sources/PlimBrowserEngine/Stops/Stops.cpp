@@ -1,5 +1,6 @@
 #include "PlimBrowserEngine/Stops/Stops.h"
 
+#include <algorithm>
 #include <charconv>
 
 #include "Base/Text/Text.h"
@@ -21,6 +22,8 @@ namespace {
 constexpr size_t longestQuote = 400;  // characters
 
 constexpr double patience = 15;  // seconds for the person to say yes to what the page can do without
+
+constexpr int mostBeside = 5;  // of such questions for a page: one that starts downloads without end gets no more
 
 bool goesOn(const Stop& stop) {
   const BlockKind kind = stop.event.block.kind;
@@ -101,10 +104,12 @@ void Stops::event(const Connection::Event& event) {
   auto found = blocked(event);
   if (!found) return;
   auto& [tab, block] = *found;
-  // What a page says looks like nothing else where it is quoted.
+  // What a page says, and what it calls its files, looks like nothing else where it is quoted.
+  std::string& detail = block.block.detail;
   if (block.block.kind == BlockKind::dialog) {
-    block.block.detail = Base::shortened(Base::joined(Base::words(block.block.detail), " "), longestQuote);
+    detail = Base::shortened(Base::joined(Base::words(detail), " "), longestQuote);
   }
+  std::ranges::replace(detail, '"', '\'');
   if (block.block.kind == BlockKind::download && block.handle) downloads_.began(*block.handle);
   const Way way = person_.way(block.block);
   log_("tab " + tab + ": " + block.block.word() + " on " + plainAddress(block.block.url) + ": " + way.text());
@@ -114,6 +119,13 @@ void Stops::event(const Connection::Event& event) {
     work_.start([this, answer = *answer, stop, tab = tab] {
       answers_.give(answer, stop, tab, "setting");
       tabs_.with(tab, [](Tab& it) { it.answering--; });
+    });
+  } else if (goesOn(stop) && isCrowded(tab)) {
+    work_.start([this, stop, tab = tab] {
+      answers_.refuse(stop, tab);
+      tabs_.note(tab,
+                 "the page asked for more downloads or windows than the person is asked about at once; it did "
+                 "not get them");
     });
   } else {
     add(tab, stop);
@@ -138,7 +150,14 @@ void Stops::add(const std::string& tab, Stop stop) {
   if (first && !session.empty()) tabs_.setFrozen(session, true);
 }
 
+bool Stops::isCrowded(const std::string& tab) {
+  const Tab it = tabs_.at(tab);
+  return it.beside + std::ranges::count_if(it.stops, [](const Stop& each) { return goesOn(each); }) >= mostBeside;
+}
+
 void Stops::clear(const std::string& tab, Wish wish) {
+  const Base::Clock& clock = Base::monotonicClock();
+  std::optional<double> until;  // for all that the tab can go on without
   while (true) {
     const Tab it = tabs_.at(tab);
     const bool frozen = !it.stops.empty() && it.stops.front().event.block.kind == BlockKind::dialog;
@@ -152,7 +171,12 @@ void Stops::clear(const std::string& tab, Wish wish) {
     if (wish == Wish::leave && !frozen) {  // another page clears what the last one asked for
       return void(tabs_.with(tab, [](Tab& now) { now.stops.clear(); }));
     }
-    goesOn(it.stops.front()) ? carryBeside(tab, it.stops.front()) : carryOn(tab, it.stops.front());
+    if (!goesOn(it.stops.front())) {
+      carryOn(tab, it.stops.front());
+      continue;
+    }
+    if (!until) until = clock.now() + patience;
+    carryBeside(tab, it.stops.front(), *until);
   }
 }
 
@@ -168,9 +192,12 @@ void Stops::settle(const std::string& tab) {
   }
 }
 
-void Stops::carryBeside(const std::string& tab, const Stop& stop) {
-  tabs_.with(tab, [&](Tab& it) { it.drop(stop); });
-  const std::string what = stop.event.block.word() + " " + stop.event.block.detail;
+void Stops::carryBeside(const std::string& tab, const Stop& stop, double until) {
+  tabs_.with(tab, [&](Tab& it) {
+    it.drop(stop);
+    it.beside++;
+  });
+  const std::string what = stop.event.block.word() + " \"" + stop.event.block.detail + "\"";
   auto ended = std::make_shared<Base::Answer<bool>>();
   const bool started = work_.start([this, ended, stop, tab, what] {
     try {
@@ -185,11 +212,11 @@ void Stops::carryBeside(const std::string& tab, const Stop& stop) {
     } catch (const PlimCore::AgentError& error) {
       tabs_.note(tab, what + ": " + error.what());
     }
+    tabs_.with(tab, [](Tab& it) { it.beside--; });
     ended->settle(true);
   });
   if (!started) throw PlimCore::BrowserUnavailable("the host is ending");
-  const Base::Clock& clock = Base::monotonicClock();
-  if (ended->wait(clock, clock.now() + patience)) return;
+  if (ended->wait(Base::monotonicClock(), until)) return;
   tabs_.note(tab, what +
                       ": the person is asked on their devices. The tab goes on meanwhile; its next results tell what "
                       "became of it");

@@ -51,8 +51,11 @@ class Stops {
   /// Carries a stop in a task of its own, and waits for it as long as a call may.
   void carryOn(const std::string& tab, const Stop& stop);
   void through(const Stop& stop, const std::string& tab);
-  /// The same for a stop that leaves the page as it is: the tab goes on, and hears later how it ended.
-  void carryBeside(const std::string& tab, const Stop& stop);
+  /// The same for a stop that leaves the page as it is: the tab goes on at that time on the clock, and hears later how
+  /// it ended.
+  void carryBeside(const std::string& tab, const Stop& stop, double until);
+  /// The page asks for more than the person is asked at once.
+  bool isCrowded(const std::string& tab);
 
   Tabs& tabs_;
   const PlimCore::BrowserPolicy& policy_;

@@ -82,6 +82,7 @@ struct Tab {
   std::vector<Stop> stops;            ///< a dialog first: it blocks the page
   bool opening = false;               ///< its page opens a window that has not come yet
   int answering = 0;                  ///< blocks that the person's settings are just answering
+  int beside = 0;                     ///< blocks that the person is asked about while the tab goes on
   std::optional<int64_t> chooser;     ///< the file field that waits for a file
   std::optional<std::string> withPerson;
   std::optional<Turn> turn;

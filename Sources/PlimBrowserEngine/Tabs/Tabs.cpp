@@ -39,6 +39,19 @@ constexpr std::string_view quiet = R"((() => new Promise(resolve => {
 
 bool isMainFrame(const JSON& params, const Tab& tab) { return params.textAt("frameId") == tab.target; }
 
+/// What the agent hears of a page that goes elsewhere by itself, or wants to leave the browser.
+std::string noteOf(const JSON& navigation) {
+  const std::string why = navigation.textAt("reason").value_or("");
+  if (why == "reload" || why == "metaTagRefresh" || why == "httpHeaderRefresh") {
+    return "the page loaded itself again: what was typed in it may be gone";
+  }
+  const std::string address = navigation.textAt("url").value_or("");
+  const std::string scheme = Base::lower(address.substr(0, address.find(':')));
+  constexpr std::string_view own[] = {"http", "https", "about", "data", "blob", "javascript", "file"};
+  if (scheme.size() == address.size() || std::ranges::find(own, scheme) != std::end(own)) return {};
+  return "the page has a " + scheme + " address for another program, which this browser does not open";
+}
+
 }  // namespace
 
 std::string Tab::shown(const std::string& address) const {
@@ -179,7 +192,16 @@ Tab Tabs::at(const std::string& tab) {
 }
 
 void Tabs::note(const std::string& tab, std::string text) {
-  with(tab, [&](Tab& it) { it.notes.push_back(std::move(text)); });
+  // A page can bring about as many as it likes while no agent reads them.
+  constexpr size_t most = 20;
+  static const std::string before = "more happened before than is told here";
+  with(tab, [&](Tab& it) {
+    std::erase(it.notes, text);
+    it.notes.push_back(std::move(text));
+    if (it.notes.size() <= most) return;
+    it.notes.erase(it.notes.begin(), it.notes.end() - most);
+    it.notes.front() = before;
+  });
 }
 
 bool Tabs::until(const std::string& tab, double seconds, const std::function<bool(const Tab&)>& holds) {
@@ -477,9 +499,8 @@ void Tabs::event(const Connection::Event& event) {
     tab.given = tab.ready ? tab.givenBefore : std::set<PageNode>();
     tab.chooser.reset();
   } else if (event.method == "Page.frameRequestedNavigation" && isMainFrame(params, tab)) {
-    const std::string why = params.textAt("reason").value_or("");
-    if (why != "reload" && why != "metaTagRefresh" && why != "httpHeaderRefresh") return;
-    const std::string note = "the page loaded itself again: what was typed in it may be gone";
+    const std::string note = noteOf(params);
+    if (note.empty()) return;
     if (std::ranges::find(tab.notes, note) == tab.notes.end()) tab.notes.push_back(note);
   } else if (event.method == "Page.windowOpen") {
     tab.opening = true;

@@ -240,6 +240,7 @@ struct Action {
     std::string secret;  ///< as the agent holds it, normally a "{{secret:ID}}" reference
     std::string name;
     std::optional<std::string> collection;
+    bool onlyNew = false;  ///< it fails where the name is kept by then
     bool operator==(const KeepSecret&) const = default;
   };
   struct KeepFile {
@@ -247,6 +248,7 @@ struct Action {
     std::string name;
     bool remove;
     std::optional<std::string> collection;
+    bool onlyNew = false;
     bool operator==(const KeepFile&) const = default;
   };
   struct MakePassword {
@@ -256,6 +258,7 @@ struct Action {
     std::optional<std::string> account;
     std::optional<std::string> site;
     std::optional<std::string> collection;
+    bool onlyNew = false;
     bool operator==(const MakePassword&) const = default;
   };
   struct GroupSecrets {

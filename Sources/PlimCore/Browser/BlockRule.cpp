@@ -42,6 +42,18 @@ std::string detailOf(const Block& block) {
   return "\n" + Base::shortened(block.detail, static_cast<size_t>(CorePolicy::standard().agentWhyChars));
 }
 
+/// As much of a file's name as a disk takes, with its ending and room for a number.
+std::string storable(std::string name) {
+  constexpr size_t most = 240, longestEnding = 20;  // bytes
+  if (name.size() <= most) return name;
+  const size_t dot = name.rfind('.');
+  const bool hasEnding = dot != name.npos && name.size() - dot <= longestEnding;
+  const std::string ending = hasEnding ? name.substr(dot) : "";
+  size_t end = most - ending.size();
+  while (end > 0 && (name[end] & 0xC0) == 0x80) end--;  // never within a character
+  return name.substr(0, end) + ending;
+}
+
 }  // namespace
 
 Phrase title(const AskChoice& choice) {
@@ -192,6 +204,7 @@ std::string BlockRule::savedName(std::string_view suggested, const std::function
       name, [](char each) { return each == '/' || each == ':' || each == '\0'; }, '_');
   if (name.starts_with('.')) name.insert(0, "_");
   if (name.empty()) name = "download";
+  name = storable(std::move(name));
   if (!taken(name)) return name;
   size_t dot = name.rfind('.');
   std::string stem = name.substr(0, dot), extension = dot == std::string::npos ? "" : name.substr(dot);

@@ -28,6 +28,7 @@ struct AXNode {
   std::vector<std::string> actions;
   std::optional<std::string> identifier;
   std::string state = {};  ///< what else holds for it, in words: "collapsed required"
+  static constexpr std::string_view hiddenState = "(hidden from you)";  ///< of a text that is no password field
   bool answered = true;    ///< false when the application did not tell all of it in time
   bool asWritten = false;  ///< the blanks before its first word belong to its label
   std::vector<AXNode> children;

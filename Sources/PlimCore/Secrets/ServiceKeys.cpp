@@ -158,7 +158,10 @@ bool beginsRead(std::string_view text) {
       }
     }
     const std::string_view rest = text.substr(at, std::min(text.find(' ', at), text.size()) - at);
-    return SecretWords::withoutWords(rest) >= fewest && std::ranges::any_of(rest, isDigit);
+    // The reader may end a line within a key, before its first figure.
+    const bool isMixed =
+        std::ranges::any_of(rest, Base::ASCII::isLower) && std::ranges::any_of(rest, Base::ASCII::isUpper);
+    return SecretWords::withoutWords(rest) >= fewest && (isMixed || std::ranges::any_of(rest, isDigit));
   });
 }
 

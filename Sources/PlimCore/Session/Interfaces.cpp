@@ -29,6 +29,8 @@ void InputSink::conceal(const Action&, const std::optional<std::string>&) {}
 
 std::optional<int64_t> InputSink::terminalOf(const Action&, const std::optional<std::string>&) { return std::nullopt; }
 
+std::optional<uint32_t> InputSink::windowOf(const std::string&) { return std::nullopt; }
+
 std::optional<SignInPlace> InputSink::place(const Action&, const std::optional<std::string>&) { return std::nullopt; }
 
 std::optional<double> WallRepair::since1970(double time, double hostNow, double wallNow) {

@@ -51,6 +51,9 @@ class InputSink {
   virtual void conceal(const Action& action, const std::optional<std::string>& inApp);
   /// Begins to end all commands, with all that they started.
   virtual void endCommands() {}
+  /// The window into which keys for an application go; a dialog counts as the one that it belongs to. Missing where
+  /// that is not known.
+  virtual std::optional<uint32_t> windowOf(const std::string& app);
   /// Where values that the action enters would land.
   virtual std::optional<SignInPlace> place(const Action& action, const std::optional<std::string>& inApp);
 };

@@ -149,7 +149,7 @@ SessionCore::Done SessionCore::runForPerson(const Request& request, const Lanes:
 /// What happens in the action's turn. It is admitted afresh: much can have changed while it waited.
 SessionCore::Done SessionCore::run(const Request& request, std::optional<Yes> yes) {
   Decision decision = decide(request, yes);
-  while (decision.needsYes() && !(yes && yes->covers(decision))) {
+  while (decision.needsYes() && !(yes && yes->covers(decision) && isWhereAsked(request, *yes))) {
     Answer answer = ask(request, decision);
     if (auto* refused = std::get_if<Admission>(&answer)) return ended(request, *refused, decision.at);
     yes = std::get<Yes>(std::move(answer));
@@ -171,6 +171,19 @@ SessionCore::Done SessionCore::run(const Request& request, std::optional<Yes> ye
   }
   record(request, allow, decision.at);
   return {allow, std::move(job)};
+}
+
+/// Where the action lands, as its card names it.
+std::optional<SignInPlace> SessionCore::placeOnCard(const Request& request) {
+  std::optional<SignInPlace> at = cardNamesPlace(request.action) ? place(request.action, request.inApp) : std::nullopt;
+  if (!at && request.workplace()) at = SignInPlace::app(*request.workplace());
+  return at;
+}
+
+/// While the person read the card, its page can have gone elsewhere, or another field have taken the keyboard. Their
+/// yes is not for what is there now.
+bool SessionCore::isWhereAsked(const Request& request, const Yes& yes) {
+  return yes.anywhere || !cardNamesPlace(request.action) || placeOnCard(request) == yes.to.at;
 }
 
 /// An action of an agent on the screen, while it lives.
@@ -206,11 +219,41 @@ std::shared_ptr<ShellJob> SessionCore::performUnless(const std::stop_token& stop
   throw AgentStopped();
 }
 
+/// Keys go to whatever window their application has in front. When the person has gone to another one since the agent's
+/// last step there, it is theirs.
+void SessionCore::checkWindow(const Request& request) {
+  const Action& action = request.action;
+  const std::optional<std::string> by = request.by.identity(), app = request.workplace();
+  const bool isKeys = action.as<Action::Type>() || action.as<Action::Key>() || action.as<Action::Menu>();
+  if (!isKeys || !by || !app) return;
+  std::optional<LastWindow> last;
+  {
+    Base::Monitor::Hold hold(monitor_);
+    const auto found = lastWindows_.find(*by);
+    if (found == lastWindows_.end() || arbiter_.lastHumanInput < found->second.at) return;
+    last = found->second;
+  }
+  const std::optional<uint32_t> now = last->app == app ? services_.sink.windowOf(*app) : std::nullopt;
+  if (now && now != last->window) throw FocusChanged(*app, app, 0);
+}
+
+void SessionCore::noteWindow(const Request& request) {
+  constexpr size_t most = 100;
+  const std::optional<std::string> by = request.by.identity(), app = request.workplace();
+  if (!by || !app || surfaceOf(request.action, app) != AgentSurface::screen) return;
+  const std::optional<uint32_t> window = services_.sink.windowOf(*app);
+  Base::Monitor::Hold hold(monitor_);
+  if (!window) return void(lastWindows_.erase(*by));
+  if (lastWindows_.size() >= most) lastWindows_.clear();
+  lastWindows_[*by] = {*app, *window, services_.clock.now()};
+}
+
 std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quietly, bool leave) {
   InputSink& sink = services_.sink;
   const Action& given = request.action;
   SecretUse use = SecretUse::person();
   if (request.by.isAgent()) {
+    checkWindow(request);
     std::optional<SignInPlace> at = namesKept(given) ? place(given, request.inApp) : std::nullopt;
     const bool shows = !carriesSecret(given) || !hasPlace(given) || !sink.showsNothing(given, request.inApp);
     use = {SecretUse::Agent{std::move(at), *request.by.door(), request.by.client(), leave, shows, request.workplace()}};
@@ -234,6 +277,7 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
     if (pastes) notePasted(request);
   };
   hide();
+  if (hides && conceals && use.agent()->shows) CallSteps::note({std::string(CallStep::hidden), "ok"});
   if (quietly) {
     sink.performQuietly(action, request.inApp);
   } else if (request.inApp) {
@@ -242,6 +286,7 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
     sink.perform(action);
   }
   hide();
+  if (request.by.isAgent()) noteWindow(request);
   return nullptr;
 }
 
@@ -298,9 +343,9 @@ SessionCore::Answer SessionCore::ask(const Request& request, const Decision& dec
   AgentDoor door = *by.door();
   auto placeOf = [&] { return place(action, request.inApp); };
   // A command is one however it gets into a shell.
-  StepQuestion question{.action = decision.command ? Action{Action::Shell{*decision.command}} : action, .by = by};
-  if (cardNamesPlace(action)) question.at = placeOf();
-  if (!question.at && request.workplace()) question.at = SignInPlace::app(*request.workplace());
+  StepQuestion question{.action = decision.command ? Action{Action::Shell{*decision.command}} : action,
+                        .by = by,
+                        .at = placeOnCard(request)};
   if (carriesSecret(action)) {
     try {
       question.leaving = filter.leaving(action, door, placeOf);
@@ -320,7 +365,7 @@ SessionCore::Answer SessionCore::ask(const Request& request, const Decision& dec
   } catch (const CannotAsk& error) {
     return Admission{Admission::Denied{error.what()}};
   }
-  filter.approved(action, by, placeOf);
+  filter.approved(action, by, [&] { return cardNamesPlace(action) ? question.at : placeOf(); });
   return Yes{{std::move(question), services_.clock.now() + policy_.agentApprovalHold}};
 }
 

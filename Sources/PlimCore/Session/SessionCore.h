@@ -139,12 +139,21 @@ class SessionCore {
     bool madeRoom = false;  ///< it was ended for a newer one, and waits to be read
   };
 
+  /// The window in which an agent's last step on the screen ended.
+  struct LastWindow {
+    std::string app;
+    uint32_t window = 0;
+    double at = 0;
+  };
+
   class Step;
   Done carryOut(const Request& request);
   Done inTurn(const Request& request, std::optional<Yes> yes);
   Done run(const Request& request, std::optional<Yes> yes);
   Done runForPerson(const Request& request, const Lanes::Turn& turn);
   std::shared_ptr<ShellJob> perform(const Request& request, bool quietly, bool leave);
+  void checkWindow(const Request& request);
+  void noteWindow(const Request& request);
   void notePasted(const Request& request);
   std::shared_ptr<ShellJob> performUnless(const std::stop_token& stopped, const Request& request, bool quietly,
                                           bool leave);
@@ -152,6 +161,8 @@ class SessionCore {
   Done ended(const Request& request, Admission outcome, double at);
 
   Answer ask(const Request& request, const Decision& decision);
+  std::optional<SignInPlace> placeOnCard(const Request& request);
+  bool isWhereAsked(const Request& request, const Yes& yes);
   void keepUnused(std::optional<Yes> yes);
 
   void record(const Request& request, const Admission& outcome, double at,
@@ -171,8 +182,9 @@ class SessionCore {
   int atScreen_ GUARDED_BY(monitor_) = 0;           // actions of agents there
   double lastAtScreen_ GUARDED_BY(monitor_) = -std::numeric_limits<double>::infinity();
   std::set<int64_t> terminals_ GUARDED_BY(monitor_);
-  std::vector<KeptJob> jobs_ GUARDED_BY(monitor_);  // oldest first
-  Base::Tasks stopping_;                            // ends first
+  std::map<std::string, LastWindow> lastWindows_ GUARDED_BY(monitor_);  // by the agents' identities
+  std::vector<KeptJob> jobs_ GUARDED_BY(monitor_);                      // oldest first
+  Base::Tasks stopping_;                                                // ends first
 };
 
 }  // namespace PlimCore

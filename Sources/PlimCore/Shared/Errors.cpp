@@ -41,8 +41,13 @@ ScreenLocked::ScreenLocked()
                "lock: observe, type, key, menu, set_value, and click on an element that can be pressed") {}
 
 FocusChanged::FocusChanged(std::string expected, std::optional<std::string> actual, int typed)
-    : AgentError(fmt::format("{} is frontmost, not {}, so {}; focus_app {} or observe, then retry",
-                             actual.value_or("no app"), expected, sent(typed, "were typed"), expected)),
+    : AgentError(
+          actual == expected
+              ? fmt::format("another window of {} has the keyboard now than the one you mean, so {}; focus yours "
+                            "(window, with its id from list_apps) or click into it, then retry",
+                            expected, sent(typed, "were typed"))
+              : fmt::format("{} is frontmost, not {}, so {}; focus_app {} or observe, then retry",
+                            actual.value_or("no app"), expected, sent(typed, "were typed"), expected)),
       expected(std::move(expected)),
       actual(std::move(actual)),
       typed(typed) {}

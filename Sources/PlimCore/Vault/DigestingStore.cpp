@@ -122,7 +122,7 @@ class DigestingStore::Writing : public SecretStoreOn {
   }
 
   /// What the table has to learn, by name and in order.
-  std::vector<std::pair<std::string, std::function<void()>>> updates;
+  Updates updates;
 
  private:
   void wrote(const std::string& name, std::function<void()> update) { updates.emplace_back(name, std::move(update)); }
@@ -134,7 +134,8 @@ class DigestingStore::Writing : public SecretStoreOn {
 };
 
 void DigestingStore::doAsOne(const Steps& steps) {
-  decltype(Writing::updates) updates;
+  Updates updates;
+  uint64_t change = 0;
   const auto write = [&](SecretStore& inner) {
     Writing writing(inner, *this);
     try {
@@ -144,6 +145,8 @@ void DigestingStore::doAsOne(const Steps& steps) {
       throw;
     }
     updates = std::move(writing.updates);
+    Base::Monitor::Hold hold(monitor_);
+    change = ++changes_;
   };
   try {
     inner_->doAsOne(write);
@@ -151,7 +154,19 @@ void DigestingStore::doAsOne(const Steps& steps) {
     if (!updates.empty()) readAgain();  // some of it may be there
     throw;
   }
-  for (const auto& [name, update] : updates) wrote(name, update);
+  if (!follow(updates, change)) readAgain();
+}
+
+/// Brings the table in step with a change; false when it knew a later one already, which this may have undone.
+bool DigestingStore::follow(const Updates& updates, uint64_t change) {
+  Base::Monitor::Hold hold(monitor_);
+  for (const auto& [name, update] : updates) {
+    last_[name] = ++writes_;
+    update();
+  }
+  const bool isInTurn = updates.empty() || change > followed_;
+  if (!updates.empty()) followed_ = std::max(followed_, change);
+  return isInTurn;
 }
 
 void DigestingStore::readAgain() {

@@ -54,6 +54,8 @@ class DigestingStore : public SecretStore, public SecretCreationStore {
   std::string key(const std::string& name) const;
   /// After a write: brings the table in step, whatever a refresh reads meanwhile.
   void wrote(const std::string& name, const std::function<void()>& update);
+  using Updates = std::vector<std::pair<std::string, std::function<void()>>>;
+  bool follow(const Updates& updates, uint64_t change);
   void digest(const std::string& stored, const VaultItem& item);
   void readAgain();
   /// The inner store as one that creates secrets; throws when it does not.
@@ -66,6 +68,8 @@ class DigestingStore : public SecretStore, public SecretCreationStore {
   Base::Monitor monitor_;                     // held for the steps of a write or a refresh in the table
   uint64_t writes_ GUARDED_BY(monitor_) = 0;  // so far
   std::map<std::string, uint64_t> last_ GUARDED_BY(monitor_);  // the number of each name's last write
+  uint64_t changes_ GUARDED_BY(monitor_) = 0;                  // of the inner store so far
+  uint64_t followed_ GUARDED_BY(monitor_) = 0;                 // the newest one that the table knows
 };
 
 }  // namespace PlimCore

@@ -14,6 +14,7 @@
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/ElementID.h"
+#include "PlimCore/Person/PersonPrompt.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Shared/Errors.h"
@@ -256,6 +257,14 @@ void HostSink::click(const Action::Click& click) {
   services_.input.perform({Action::Click{reach(id, *point), click.button, click.count}});
 }
 
+bool HostSink::pickChoice(const Action::SetValue& set) {
+  const std::optional<Desktop::Point> place = openChoice(services_.reader, set.element, set.value);
+  if (!place) return false;
+  services_.input.perform({Action::Click{{Target::Point{place->x, place->y}}, PlimCore::MouseButton::left, 1}});
+  return Base::within(services_.policy.typeInsertWait, services_.policy.typeKeyPoll,
+                      [&] { return hasChoice(services_.reader, set.element, set.value); });
+}
+
 bool HostSink::typeChoice(const Action::SetValue& set) {
   const std::optional<ChoiceKeys> keys = focusChoice(services_.reader, set.element, set.value);
   if (!keys) return false;
@@ -281,7 +290,7 @@ void HostSink::setValue(const Action::SetValue& set) {
     try {
       return plim_host::setValue(services_.reader, set.element, set.value);
     } catch (const ChoiceNotTaken&) {
-      if (typeChoice(set)) return;
+      if (pickChoice(set) || typeChoice(set)) return;
       throw;
     }
   }
@@ -341,6 +350,24 @@ void HostSink::perform(const Action& action, const std::string& app) {
   if (auto* type = action.as<Action::Type>()) return typeInFront(type->text, app);
   checkInFront(app, 0);
   perform(action);
+}
+
+std::optional<uint32_t> HostSink::windowOf(const std::string& app) {
+  if (PlimCore::PlimBrowser::names(app)) return std::nullopt;
+  const std::optional<Desktop::App> front = services_.apps.front();
+  std::optional<Desktop::Window> its;
+  if (front && front->id == app) {
+    its = services_.windows.active();
+  } else if (const std::optional<Desktop::App> known = services_.apps.withId(app); known && known->pid) {
+    const std::vector<Desktop::Window> all = services_.windows.windows(true);
+    const auto found = std::ranges::find_if(
+        all, [&](const Desktop::Window& each) { return each.pid == *known->pid && each.layer == 0; });
+    if (found != all.end()) its = *found;
+  }
+  constexpr int mostLevels = 10;
+  for (int i = 0; its && its->belongsTo != 0 && i < mostLevels; i++) its = services_.windows.window(its->belongsTo);
+  if (!its || its->modal) return std::nullopt;  // a dialog of all of its program
+  return its->number;
 }
 
 void HostSink::checkInFront(const std::string& app, int typed) {
@@ -482,9 +509,15 @@ void HostSink::performQuietly(const Action& action, const std::optional<std::str
 std::shared_ptr<PlimCore::ShellJob> HostSink::startShell(const std::string& command,
                                                          const PlimCore::Environment& environment) {
   const PlimCore::Actor* by = PlimCore::Actor::current.get();
-  if (by && by->isAgent() && PlimCore::touchesScreen(command, services_.policy) && isHidden(Selection::copied)) {
-    throw ActionFailed(
-        "what is in the clipboard is not for agents, and this command could read it; copy another text first");
+  if (by && by->isAgent() && PlimCore::touchesScreen(command, services_.policy)) {
+    if (isHidden(Selection::copied)) {
+      throw ActionFailed(
+          "what is in the clipboard is not for agents, and this command could read it; copy another text first");
+    }
+    if (isHidden(Selection::selected)) {
+      throw ActionFailed(
+          "what is selected is not for agents, and this command could read it; select a text in another program first");
+    }
   }
   return ShellRun::start(command, environment, services_.policy, services_.filter);
 }
@@ -493,17 +526,33 @@ void HostSink::endCommands() { ShellRun::endCommands(); }
 
 void HostSink::copy(const std::string& text, const std::string& written) {
   requireDisplay({Action::SetClipboard{text}});
-  CopiedText::put(services_.reader, services_.clipboard, text, written);
+  CopiedText::put(services_.reader, services_.clipboard, text, written,
+                  [its = services_, tasks = pastes_](int32_t pid) {
+                    tasks->start([its, pid] { CopiedText::hidePaste(its.reader, its.filter, pid); });
+                  });
 }
 
 bool HostSink::isHidden(Selection which) { return CopiedText::isHidden(services_.reader, services_.clipboard, which); }
 
+/// Of a text that an agent copied the clipboard tells who takes it, so only what is there to paste counts. Other texts
+/// may go with any button, but for a click into a field.
 bool HostSink::pastesHidden(const Action& action) {
   const Action::Click* click = action.as<Action::Click>();
   const Action::Key* key = action.as<Action::Key>();
-  const bool pastesSelected = (click && click->button == PlimCore::MouseButton::middle) ||
-                              (key && PlimCore::keyName(key->combo.key) == "insert");
-  return isHidden(Selection::copied) || (pastesSelected && isHidden(Selection::selected));
+  const std::string name = key ? PlimCore::keyName(key->combo.key) : "";
+  const bool pastesSelected = (click && click->button == PlimCore::MouseButton::middle) || name == "insert";
+  if (pastesSelected && isHidden(Selection::selected)) return true;
+  const bool isLeft = !pastesSelected && name != "v" && (services_.clipboard.note() || (click && isField(click->at)));
+  return !isLeft && isHidden(Selection::copied);
+}
+
+bool HostSink::isField(const Target& target) {
+  try {
+    const auto there = target.element() ? services_.reader.element(target.element()->id) : elementAt(*target.point());
+    return there && PlimCore::PersonPrompt::isField(services_.reader.accessibility().read(*there).role);
+  } catch (const PlimCore::AgentError&) {
+    return false;
+  }
 }
 
 /// The field into which the action writes, or could paste: that with the keyboard, which another may get by the action.

@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include "Base/Threads/Task.h"
 #include "Desktop/Clipboard/Clipboard.h"
 #include "Desktop/Geometry.h"
 #include "PlimCore/Session/Interfaces.h"
@@ -56,6 +57,7 @@ class HostSink : public PlimCore::InputSink {
   bool showsNothing(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
   void conceal(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
   void endCommands() override;
+  std::optional<uint32_t> windowOf(const std::string& app) override;
   std::optional<PlimCore::SignInPlace> place(const PlimCore::Action& action,
                                              const std::optional<std::string>& inApp) override;
 
@@ -64,6 +66,7 @@ class HostSink : public PlimCore::InputSink {
   bool isHidden(Selection which);
   std::vector<Desktop::Element> fieldsOf(const PlimCore::Action& action, const std::optional<std::string>& app);
   std::optional<Desktop::Element> elementAt(PlimCore::Target::Point at);
+  bool isField(const PlimCore::Target& target);
   void refuseHidden(const PlimCore::Target& from);
   void requireDisplay(const PlimCore::Action& action);
   void inBrowser(const PlimCore::Action& action, const std::optional<std::string>& app);
@@ -75,6 +78,8 @@ class HostSink : public PlimCore::InputSink {
   void press(const PlimCore::Action::Key& key);
   void show(const PlimCore::Action::Desktop& desktop);
   void setValue(const PlimCore::Action::SetValue& set);
+  /// False when the pop-up button opens no list to press it in.
+  bool pickChoice(const PlimCore::Action::SetValue& set);
   /// False when the pop-up button does not take it so either.
   bool typeChoice(const PlimCore::Action::SetValue& set);
   uint32_t frontWindow();
@@ -96,6 +101,8 @@ class HostSink : public PlimCore::InputSink {
 
   const Services services_;
   std::atomic<double> pressed_ = 0;  ///< on the monotonic clock
+  /// Shared with the text on the clipboard, which programs may take later.
+  const std::shared_ptr<Base::Tasks> pastes_ = std::make_shared<Base::Tasks>("pasting");
 };
 
 }  // namespace plim_host

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <exception>
 
+#include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
 #include "Base/UnlessEmpty.h"
 #include "Desktop/Apps/Apps.h"
@@ -163,9 +165,44 @@ AgentCapture::Place AgentCapture::placeAt(const std::vector<Desktop::Window>& sh
           its == shown.end() ? std::nullopt : std::optional(its->frame.right())};
 }
 
+std::map<uint32_t, Desktop::Rectangle> AgentCapture::framesOf(std::optional<uint32_t> window) const {
+  std::map<uint32_t, Desktop::Rectangle> frames;
+  for (const Desktop::Window& each : services_.windows.windows(!window)) {
+    const bool counts = window ? each.number == *window : each.layer == 0 && !isOurs(each.pid);
+    if (counts) frames.emplace(each.number, each.frame);
+  }
+  return frames;
+}
+
 AgentCapture::Still AgentCapture::still(const ShotSource& source, const std::optional<Desktop::Rectangle>& region,
                                         int64_t longEdge, bool pointer) const {
-  Subject subject = subjectOf(source, region);
+  const auto* own = std::get_if<ShotSource::Window>(&source.value);
+  const std::optional<uint32_t> window = own ? std::optional(own->id) : std::nullopt;
+  const Base::Clock& clock = Base::monotonicClock();
+  const double end = clock.now() + 3 * services_.policy.agentSettleMax;
+  constexpr int enough = 3;  // then they do not move, but are told elsewhere than they lie
+  for (int looks = 1;; looks++) {
+    // What has moved meanwhile shows beside its cover.
+    const std::map<uint32_t, Desktop::Rectangle> before = framesOf(window);
+    const Subject subject = subjectOf(source, region);
+    const bool isThere = !window || (before.contains(*window) && before.at(*window) == subject.frame);
+    try {
+      if (isThere) {
+        Still still = once(subject, source, region, longEdge, pointer);
+        if (framesOf(window) == before && (!still.moved || looks >= enough)) return still;
+      }
+    } catch (const Desktop::CaptureError&) {
+      if (looks > 1 && framesOf(window) == before) throw;
+    }
+    if (clock.now() >= end || !Base::pause(clock, services_.policy.agentSettleStep)) {
+      throw AgentError("windows there keep moving, so that no picture could be checked for keys; try again");
+    }
+  }
+}
+
+AgentCapture::Still AgentCapture::once(const Subject& subject, const ShotSource& source,
+                                       const std::optional<Desktop::Rectangle>& region, int64_t longEdge,
+                                       bool pointer) const {
   Desktop::Rectangle area = region ? region->common(subject.frame) : subject.frame;
   if (area.width < 1 || area.height < 1) throw AgentError("the region is outside what was captured");
 
@@ -177,7 +214,14 @@ AgentCapture::Still AgentCapture::still(const ShotSource& source, const std::opt
   const Desktop::Rectangle wanted = region ? area : over.area;
   area = over.area;
   Covers covers;
-  Base::Task looking("plim.secrets", [&] { covers = services_.covers(area, window); });
+  std::exception_ptr problem;  // without it a picture would go out with nothing covered
+  Base::Task looking("plim.secrets", [&] {
+    try {
+      covers = services_.covers(area, window);
+    } catch (...) {
+      problem = std::current_exception();
+    }
+  });
   Desktop::Picture picture = picturing(subject, over);
   const PlimCore::Policy& policy = services_.policy;
   const std::vector<Desktop::Window> shown = services_.windows.windows(!window);
@@ -191,6 +235,7 @@ AgentCapture::Still AgentCapture::still(const ShotSource& source, const std::opt
   std::vector<AXNode::Rect> boxes =
       ShotReader::secrets(services_.reader, picture, services_.filter, policy.agentShotReadPad, placeOf);
   looking.join();
+  if (problem) std::rethrow_exception(problem);
   if (window && !covers.unchecked.empty()) {
     throw AgentError(
         "could not check the screenshot for keys (its application did not tell all in time), so it was not sent");
@@ -227,7 +272,8 @@ AgentCapture::Still AgentCapture::still(const ShotSource& source, const std::opt
   return {picture,
           {area.x, area.y, area.width / picture.width()},
           static_cast<int64_t>(PlimCore::ShotVeil::distinct(boxes)),
-          !covers.unchecked.empty()};
+          !covers.unchecked.empty(),
+          covers.moved};
 }
 
 }  // namespace plim_host

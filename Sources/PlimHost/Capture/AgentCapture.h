@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -45,12 +46,13 @@ class AgentCapture {
     PlimMCP::ShotGeometry geometry;
     int64_t hidden = 0;      ///< how many secrets are covered
     bool unchecked = false;  ///< windows that could not be looked through are covered whole
+    bool moved = false;      ///< windows seemed to move meanwhile
   };
 
   explicit AgentCapture(Services services) : services_(std::move(services)) {}
 
   /// The region is in points of the screen; the picture's longer side has at most `longEdge` pixels. `pointer`: it is
-  /// drawn into the picture. Throws.
+  /// drawn into the picture. Waits for windows that move, as one does that is being minimized. Throws.
   Still still(const PlimMCP::ShotSource& source, const std::optional<Desktop::Rectangle>& region, int64_t longEdge,
               bool pointer = true) const;
   /// What a window shows, with its secrets: only to be compared with, never for an agent. Throws.
@@ -64,6 +66,10 @@ class AgentCapture {
 
  private:
   struct Subject;
+  Still once(const Subject& subject, const PlimMCP::ShotSource& source, const std::optional<Desktop::Rectangle>& region,
+             int64_t longEdge, bool pointer) const;
+  /// Where the window lies, or all that show.
+  std::map<uint32_t, Desktop::Rectangle> framesOf(std::optional<uint32_t> window) const;
   Subject subjectOf(const PlimMCP::ShotSource& source, const std::optional<Desktop::Rectangle>& region) const;
   std::optional<Desktop::Point> frontCenter() const;
   /// The open menus and tips of a window's application that lie before it, and the area of all together.

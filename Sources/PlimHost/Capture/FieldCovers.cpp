@@ -88,7 +88,9 @@ std::vector<FieldCovers::Patch> FieldCovers::before(const Rectangle& box, uint32
       area_.width == picture_.width() && area_.x == std::floor(area_.x) && area_.y == std::floor(area_.y);
   if (behind == shown_.end() || !isWhole) return patches;
   for (auto each = shown_.begin(); each != behind; ++each) {
-    if (each->alpha < 1 || !each->frame.meets(behind->frame)) continue;
+    // GTK 4 tells what is in its popovers as a part of the window.
+    const bool isPopover = each->layer > 0 && each->pid == behind->pid;
+    if (isPopover || each->alpha < 1 || !each->frame.meets(behind->frame)) continue;
     for (const Rectangle& shows : Desktop::partsShowing(*each, shown_)) {
       const Rectangle part = Rectangle{shows.x - area_.x, shows.y - area_.y, shows.width, shows.height}.common(box);
       if (!part.empty() && isClean(part, each->number, window))

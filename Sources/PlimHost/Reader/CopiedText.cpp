@@ -2,25 +2,54 @@
 
 #include <algorithm>
 
+#include "Base/Time/Clock.h"
+#include "Desktop/Accessibility/Accessibility.h"
+#include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
+#include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Secrets/SecretRef.h"
 #include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Reader/FocusedField.h"
 #include "System/Processes/Programs.h"
 
 namespace plim_host::CopiedText {
 
 using Selection = Desktop::Clipboard::Selection;
 
-void put(AXReader& reader, Desktop::Clipboard& clipboard, const std::string& text, const std::string& written) {
+void put(AXReader& reader, Desktop::Clipboard& clipboard, const std::string& text, const std::string& written,
+         const std::function<void(int32_t pid)>& taken) {
   Desktop::Clipboard::With with{.note = written};
   if (PlimCore::SecretRef::any(written)) {
     with.secret = true;
-    with.mayHave = [&windows = reader.services().windows](int32_t pid) {
+    with.mayHave = [&windows = reader.services().windows, taken](int32_t pid) {
       const std::vector<Desktop::Window> all = windows.windows(false);
-      return std::ranges::count(all, pid, &Desktop::Window::pid) > 0 && !System::isInAgentShell(pid);
+      const bool may = std::ranges::count(all, pid, &Desktop::Window::pid) > 0 && !System::isInAgentShell(pid);
+      if (may) taken(pid);
+      return may;
     };
   }
   clipboard.setText(text, std::move(with));
+}
+
+void hidePaste(AXReader& reader, PlimCore::SecretFilter& filter, int32_t pid) {
+  const std::optional<Desktop::App> app = reader.services().apps.ofPid(pid);
+  if (app && app->terminal) return;  // work in a terminal goes on
+  if (app) {
+    const std::optional<FocusedField> field = focusedField(reader, app->id);
+    if (const auto at = field ? field->place() : std::nullopt) filter.pasted(*at);
+    filter.pasted(PlimCore::SignInPlace::app(app->id));
+  }
+  Desktop::Accessibility& accessibility = reader.accessibility();
+  const std::optional<Desktop::Element> application = accessibility.application(pid);
+  constexpr double step = 0.05;
+  constexpr int tries = 40;  // a menu gives the keyboard back to the field once it has gone
+  for (int i = 0; application && i < tries; i++) {
+    if (const std::optional<Desktop::Element> field = accessibility.focused(*application).value) {
+      accessibility.conceal(*field);
+      if (accessibility.read(*field).concealed) return;
+    }
+    Base::pause(Base::monotonicClock(), step);
+  }
 }
 
 PlimMCP::Copied read(AXReader& reader, Desktop::Clipboard& clipboard) {

@@ -1,9 +1,14 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "Desktop/Clipboard/Clipboard.h"
 #include "PlimMCP/Runner/Observer.h"
+
+namespace PlimCore {
+class SecretFilter;
+}
 
 namespace plim_host {
 
@@ -14,8 +19,11 @@ class AXReader;
 namespace CopiedText {
 
 /// Puts an agent's text on the clipboard, which reads to agents as it was `written`. What holds a secret goes to
-/// programs with a window, and to none that an agent's command runs.
-void put(AXReader& reader, Desktop::Clipboard& clipboard, const std::string& text, const std::string& written);
+/// programs with a window, and to none that an agent's command runs; `taken` hears which take it, and must not wait.
+void put(AXReader& reader, Desktop::Clipboard& clipboard, const std::string& text, const std::string& written,
+         const std::function<void(int32_t pid)>& taken);
+/// Conceals the field into which that program pastes what agents are not to read.
+void hidePaste(AXReader& reader, PlimCore::SecretFilter& filter, int32_t pid);
 PlimMCP::Copied read(AXReader& reader, Desktop::Clipboard& clipboard);
 /// Whether what can be pasted now is not for agents to read: a secret that one copied, or what a program copied while
 /// it showed something that is concealed.

@@ -132,9 +132,10 @@ Desktop::Element fieldFor(AXReader& reader, const std::string& id) {
   return element;
 }
 
+/// A browser that is busy takes its time.
 bool awaitFocus(AXReader& reader, const Desktop::App& owner, const Desktop::Element& element) {
   auto application = reader.application(owner);
-  return application && Base::within(reader.policy().agentSettleMax, reader.policy().typeKeyPoll,
+  return application && Base::within(4 * reader.policy().agentSettleMax, reader.policy().typeKeyPoll,
                                      [&] { return reader.accessibility().focused(*application).value == element; });
 }
 
@@ -169,8 +170,50 @@ std::optional<TypedField> focusTypedField(AXReader& reader, const std::string& i
 }
 
 bool hasChoice(AXReader& reader, const std::string& id, const std::string& value) {
-  const std::string now = reader.accessibility().read(fieldFor(reader, id)).value.value_or("");
-  return Base::sameIgnoringCase(now, Base::trimmed(value));
+  const Desktop::Element button = fieldFor(reader, id);
+  const std::optional<std::string> now = reader.accessibility().read(button).value;
+  if (now) return Base::sameIgnoringCase(*now, Base::trimmed(value));
+  // In GTK 4 a text inside shows it.
+  const std::vector<Desktop::Tree::Node> inside = reader.accessibility().walk({button}, {}).nodes;
+  return std::ranges::any_of(inside, [&](const Desktop::Tree::Node& each) {
+    return each.properties.role == "AXStaticText" &&
+           Base::sameIgnoringCase(each.properties.label(), Base::trimmed(value));
+  });
+}
+
+std::optional<Desktop::Point> openChoice(AXReader& reader, const std::string& id, const std::string& value) {
+  Desktop::Accessibility& accessibility = reader.accessibility();
+  const Desktop::Element button = fieldFor(reader, id);
+  requireFront(reader, reader.owner(button));
+  // What stands behind the list's own line are its rows.
+  auto texts = [&] {
+    std::vector<Desktop::Tree::Node> nodes = accessibility.walk({button}, {}).nodes;
+    const auto list = std::ranges::find(nodes, "AXList", [](const auto& each) { return each.properties.role; });
+    nodes.erase(nodes.begin(), list);
+    std::erase_if(nodes, [](const auto& each) { return each.properties.role != "AXStaticText"; });
+    return nodes;
+  };
+  const std::vector<Desktop::Tree::Node> inside = accessibility.walk({button}, {.levels = 2}).nodes;
+  const auto opener = std::ranges::find(inside, "AXButton", [](const auto& each) { return each.properties.role; });
+  if (opener == inside.end() || accessibility.perform(opener->element, "AXPress") != Desktop::Code::ok) return {};
+  std::vector<Desktop::Tree::Node> rows, before;
+  // It unfolds.
+  const bool isOpen = Base::within(3 * reader.policy().agentSettleMax, reader.policy().agentSettleStep, [&] {
+    before = std::exchange(rows, texts());
+    return !rows.empty() && rows.size() == before.size() &&
+           rows.back().properties.frame == before.back().properties.frame;
+  });
+  if (!isOpen) return std::nullopt;
+  std::vector<std::string> titles;
+  for (const Desktop::Tree::Node& each : rows) {
+    const std::string& title = each.properties.label();
+    if (Base::sameIgnoringCase(title, Base::trimmed(value)) && each.properties.frame) {
+      return each.properties.frame->center();
+    }
+    titles.push_back(title);
+  }
+  accessibility.perform(opener->element, "AXPress");  // closes it again
+  throw AXFailure(id + " shows no such choice; there: " + Base::joined(titles, ", "));
 }
 
 bool isEmpty(AXReader& reader, const std::string& id) {
@@ -199,6 +242,8 @@ std::vector<Desktop::MenuItem>::const_iterator choiceIn(const std::vector<Deskto
 
 void choose(AXReader& reader, const Desktop::Element& button, const std::string& id, const std::string& value) {
   const std::vector<Desktop::MenuItem> choices = choicesOf(reader.accessibility(), button);
+  const bool opensFirst = !choices.empty() && choices.front().title == "GtkToggleButton";  // all that GTK 4 tells
+  if (opensFirst) throw ChoiceNotTaken(id + " takes a choice only while it is open: click it, then the choice");
   const auto choice = choiceIn(choices, value);
   if (choice == choices.end()) {
     std::vector<std::string> titles;

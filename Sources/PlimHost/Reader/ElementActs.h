@@ -43,6 +43,10 @@ struct ChoiceKeys {
 std::optional<ChoiceKeys> focusChoice(AXReader& reader, const std::string& id, const std::string& value);
 bool hasChoice(AXReader& reader, const std::string& id, const std::string& value);
 
+/// Opens the list of a pop-up button that tells its choices only then, as those of GTK 4 do, and gives the place to
+/// press for one of them; missing where no such list opens. Throws when the choice is not in it.
+std::optional<Desktop::Point> openChoice(AXReader& reader, const std::string& id, const std::string& value);
+
 /// A field that has the keyboard and waits for text from there.
 struct TypedField {
   std::string app;

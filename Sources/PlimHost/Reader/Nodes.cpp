@@ -63,6 +63,7 @@ AXNode node(const Desktop::Properties& properties, int64_t handle) {
               .identifier = properties.identifier,
               .answered = properties.answered};
   if (properties.readOnly) node.state = "read-only";
+  if (properties.concealed) node.state = PlimCore::AXNode::hiddenState;
   if (node.role == "AXSecureTextField" && node.value && !node.value->empty()) node.value = "•";
   if (isPressed(node.role)) node.actions = {"AXPress"};
   return node;

@@ -1,6 +1,7 @@
 #include "PlimHost/Reader/SecretFrames.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <ranges>
 #include <set>
@@ -129,6 +130,7 @@ class Search {
         place = placeOf(each, tree);
         const Shown& its = *std::ranges::find(shown, each.element, &Shown::element);
         window = its.number.value_or(0);
+        covers_.moved |= hasMoved(each, window);
         // Where the window's places cannot be told, nobody knows where its secrets show.
         if (!each.properties.frame) cover(its);
       }
@@ -138,6 +140,15 @@ class Search {
       }
       for (const AXNode::Rect& box : boxes(reader_, each, place)) covers_.secrets.push_back({box, window});
     }
+  }
+
+  /// Whether it is told to lie elsewhere than it did when the windows were listed.
+  bool hasMoved(const Desktop::Tree::Node& node, uint32_t number) const {
+    constexpr double border = 48;  // a title bar or shadow on one side
+    const auto window = std::ranges::find(windows_, number, &Desktop::Window::number);
+    if (window == windows_.end() || !node.properties.frame) return false;
+    const Desktop::Point its = node.properties.frame->center(), there = window->frame.center();
+    return std::abs(its.x - there.x) > border || std::abs(its.y - there.y) > border;
   }
 
   /// What the person types into a prompt that only they answer is theirs.

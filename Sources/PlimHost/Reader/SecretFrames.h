@@ -22,6 +22,7 @@ struct Covers {
   std::vector<Frame> persons;                     ///< fields that only the person fills, with something in them or not
   std::vector<PlimCore::AXNode::Rect> unchecked;  ///< what shows of windows that could not be looked through in time
   std::set<pid_t> silent;  ///< programs that tell nothing of what they show: only the picture itself can be read
+  bool moved = false;      ///< a window lay elsewhere when it was looked through; some programs always tell it so
   bool operator==(const Covers&) const = default;
 };
 

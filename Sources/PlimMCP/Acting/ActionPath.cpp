@@ -104,6 +104,13 @@ void checkServices(const CoreRunner& runner, Action& action) {
   }
 }
 
+/// What the name stands for then must not be lost, whoever kept it while the person was asked.
+void keepOnlyNew(Action& action) {
+  if (auto* secret = std::get_if<Action::KeepSecret>(&action.value)) secret->onlyNew = true;
+  if (auto* file = std::get_if<Action::KeepFile>(&action.value)) file->onlyNew = true;
+  if (auto* made = std::get_if<Action::MakePassword>(&action.value)) made->onlyNew = true;
+}
+
 Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {
   Wanted wanted{onDisplay(runner, ToolArguments::decode(name, call.arguments))};
   giveTab(wanted.action, runner.door);
@@ -116,7 +123,9 @@ Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {
   wanted.summary = summaryOf(runner, call.arguments);
   guardValue(runner, call.arguments, wanted);
   checkServices(runner, wanted.action);
-  checkVaultChange(runner, call.caller, wanted.action, call.arguments.isTrue("replace"));
+  const bool replaces = call.arguments.isTrue("replace");
+  checkVaultChange(runner, call.caller, wanted.action, replaces);
+  if (!replaces) keepOnlyNew(wanted.action);
   return wanted;
 }
 
@@ -156,7 +165,7 @@ ToolResult refusal(const CoreRunner& runner, const std::string& tool, const Admi
 struct Performed {
   Admission admission;
   std::optional<PlimCore::Glance> before = {};
-  double waited = 0;
+  Waited waited = {};
   Ways ways = {};
 };
 
@@ -166,20 +175,22 @@ class StepsTaken {
   StepsTaken() : before_(counts()) {}
 
   Ways ways() const {
-    const std::array<size_t, 4> now = counts();
+    const Counts now = counts();
     auto took = [&](size_t kind) { return now[kind] > before_[kind]; };
-    return {.behind = took(0), .typed = took(1), .landed = took(2), .brokenLine = took(3)};
+    return {.behind = took(0), .typed = took(1), .landed = took(2), .brokenLine = took(3), .hidden = took(4)};
   }
 
  private:
-  static std::array<size_t, 4> counts() {
+  using Counts = std::array<size_t, 5>;
+  static Counts counts() {
     using PlimCore::CallStep;
     const auto* steps = PlimCore::CallSteps::current.get();
     auto count = [&](std::string_view kind) { return steps ? (*steps)->count(kind) : 0; };
-    return {count(CallStep::behind), count(CallStep::keys), count(CallStep::landed), count(CallStep::brokenLine)};
+    return {count(CallStep::behind), count(CallStep::keys), count(CallStep::landed), count(CallStep::brokenLine),
+            count(CallStep::hidden)};
   }
 
-  const std::array<size_t, 4> before_;
+  const Counts before_;
 };
 
 /// Whether the action closes a tab, and others of its window stay.
@@ -219,15 +230,24 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
     return SessionCore::ShellAnswer{runner.core.submit(request), std::nullopt};
   });
   done.admission = std::move(turn.answer.admission);
-  done.waited = turn.waited;
+  done.waited = std::move(turn.waited);
   done.ways = steps.ways();
   return done;
 }
 
-ToolResult noting(double waited, ToolResult result) {
-  if (waited <= 0 || !result.structured.object()) return result;
+ToolResult noting(const Waited& waited, ToolResult result) {
+  std::vector<std::string> notes;
+  if (waited.agent > 0) {
+    notes.push_back(fmt::format("another agent ({}) had the screen; this waited {:.1f} s for it, then ran", waited.name,
+                                waited.agent));
+  }
+  if (waited.person > 0) {
+    notes.push_back(
+        fmt::format("a person was using the computer; this waited {:.1f} s for them, then ran", waited.person));
+  }
+  if (notes.empty() || !result.structured.object()) return result;
   JSON::Object members = *result.structured.object();
-  members["waited"] = fmt::format("a person was using the computer; this waited {:.1f} s for them, then ran", waited);
+  members["waited"] = Base::joined(notes, "; ");
   result.structured = std::move(members);
   return result;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "PlimCore/Session/Interfaces.h"
+#include "PlimMCP/Approval/CardWords.h"
 
 namespace PlimMCP {
 namespace {
@@ -15,6 +16,19 @@ int64_t meant(const DeskCard& card, int64_t button) {
   if (step.hasButton(button)) return button;
   const auto no = step.answers.find(PlimCore::PromptAnswer::no);
   return no == step.answers.end() ? CardDesk::Tap::noButton : no->second;
+}
+
+/// Each card goes through here, whoever wrote what it says.
+DeskCard straightened(DeskCard card) {
+  if (auto* step = std::get_if<PhoneCard>(&card)) {
+    CardWords::straighten(*step);
+  } else {
+    auto& signIn = std::get<SignInCard>(card);
+    signIn.asker = CardWords::straight(std::move(signIn.asker));
+    auto* move = signIn.handoff ? std::get_if<Handoff::Card::Move>(&signIn.handoff->value) : nullptr;
+    if (move && move->note) move->note = CardWords::straight(std::move(*move->note));
+  }
+  return card;
 }
 
 }  // namespace
@@ -60,7 +74,7 @@ CardDesk::Asked CardDesk::ask(DeskCard card, Asking how) {
     const int64_t id = takeNumber(isSignIn);
     const double until = services_.clock.now() + how.life;
     auto end = std::make_shared<Base::Answer<End>>();
-    Entry& entry = open_.emplace_back(Entry{id, id, std::move(card), std::move(how), end, until});
+    Entry& entry = open_.emplace_back(Entry{id, id, straightened(std::move(card)), std::move(how), end, until});
     if (!entry.how.later && !endUnseen(entry) && !entry.how.inLine) put(entry);
     return Asked{id, until, end};
   });

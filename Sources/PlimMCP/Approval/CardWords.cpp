@@ -260,10 +260,10 @@ bool turnsReading(char32_t point) {
          point == 0x200F || point == 0x061C;
 }
 
-void straighten(Phrase& phrase) {
+void straightenValues(Phrase& phrase) {
   for (Phrase::Value& each : phrase.values) {
     if (auto* inner = std::get_if<Phrase>(&each.value)) {
-      straighten(*inner);
+      straightenValues(*inner);
     } else {
       auto& text = std::get<std::string>(each.value);
       text = CardWords::straight(std::move(text));
@@ -316,6 +316,15 @@ std::string straight(std::string text) {
   return text;
 }
 
+void straighten(PhoneCard& card) {
+  straightenValues(card.text);
+  for (Phrase& each : card.buttons) straightenValues(each);
+  if (card.note) straightenValues(*card.note);
+  for (auto* text : {&card.command, &card.said, &card.value, &card.shown, &card.who}) {
+    if (*text) *text = straight(std::move(**text));
+  }
+}
+
 PhoneCard card(int64_t id, const CardStep& step) {
   Words words = std::visit(WordsOf{step}, step.action.value);
   PhoneCard card{.id = id,
@@ -323,7 +332,7 @@ PhoneCard card(int64_t id, const CardStep& step) {
                  .buttons = {phrase("거절"), phrase("허용")},
                  .note = std::move(words.note),
                  .said = step.summary};
-  if (auto* shell = step.action.as<Action::Shell>()) card.command = straight(shell->command);
+  if (auto* shell = step.action.as<Action::Shell>()) card.command = shell->command;
   card.answers = {{PlimCore::PromptAnswer::no, 0}, {PlimCore::PromptAnswer::yes, 1}};
   if (canAlways(step.action)) {
     card.buttons.push_back(phrase("항상 허용"));
@@ -335,7 +344,6 @@ PhoneCard card(int64_t id, const CardStep& step) {
   for (const PlimCore::VaultLeave& leave : step.leaving) {
     card.text = phrase("%@\n%@", card.text, leavingLine(leave, step.action));
   }
-  straighten(card.text);
   if (needsVault(step.action)) {
     for (size_t button = 1; button < card.buttons.size(); button++) card.vault.push_back(static_cast<int64_t>(button));
   }

@@ -152,6 +152,11 @@ class Outcome {
       if ((doubted_ && showsChange()) || (unchecked_ && showsTyped())) answer_.erase("check");
     }
     addReplaced();
+    if (done_.ways.hidden) {
+      answer_["unreadable"] =
+          "from now on you read nothing of this field, also not what you write there yourself, as a value in it is "
+          "hidden from you; its line says so. In a longer text put such values in last";
+    }
     return {.structured = std::move(answer_), .pngs = std::move(pngs_)};
   }
 

@@ -16,6 +16,7 @@ struct Ways {
   bool typed = false;       ///< keys were sent for it
   bool landed = false;      ///< its whole text was seen to go in
   bool brokenLine = false;  ///< its Return was put into a text of several lines without keys
+  bool hidden = false;      ///< its field is one that the agent no longer reads
 };
 
 /// An action that was carried out, with what was seen before it.

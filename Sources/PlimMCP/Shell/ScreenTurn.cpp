@@ -22,9 +22,9 @@ class Waits {
   explicit Waits(CoreRunner& runner) : runner_(runner), budget_(runner.policy) {}
   Waits(const Waits&) = delete;
   ~Waits() {
-    if (person_ <= 0) return;
+    if (total_.person <= 0) return;
     PlimCore::CallSteps::note(
-        {std::string(PlimCore::CallStep::waited), "person", std::nullopt, Base::rounded(person_ * 1000)});
+        {std::string(PlimCore::CallStep::waited), "person", std::nullopt, Base::rounded(total_.person * 1000)});
   }
 
   /// False when the turn is over.
@@ -33,18 +33,19 @@ class Waits {
     double callLeft = PlimCore::CallBudget::cap(std::numeric_limits<double>::max());
     if (!budget_.take(*wait, callLeft)) return false;
     Base::pause(runner_.clock, wait->seconds);
-    if (wait->kind == ScreenWait::Kind::person) person_ += wait->seconds;
+    (wait->kind == ScreenWait::Kind::person ? total_.person : total_.agent) += wait->seconds;
     last_ = wait->kind;
     return true;
   }
   std::optional<ScreenWait::Kind> last() const { return last_; }
-  double person() const { return person_; }
+  void behind(const std::string& agent) { total_.name = agent; }
+  const Waited& total() const { return total_; }
 
  private:
   CoreRunner& runner_;
   ScreenWait::Budget budget_;
   std::optional<ScreenWait::Kind> last_;
-  double person_ = 0;
+  Waited total_;
 };
 
 /// Lets a command call the tools as its agent, until it has ended.
@@ -79,9 +80,11 @@ ScreenTurn screenTurn(CoreRunner& runner, const SessionCore::Request& request, c
   while (true) {
     try {
       SessionCore::ShellAnswer answer = attempt(waits.last());
+      const auto* busy = answer.admission.as<PlimCore::Admission::ScreenBusy>();
+      if (busy) waits.behind(busy->name);
       if (!waits.wait(ScreenWait::of(answer.admission, action, runner.clock.now(), runner.policy))) {
-        if (answer.admission.as<PlimCore::Admission::ScreenBusy>()) runner.core.gaveUp(request, answer.admission);
-        return {std::move(answer), waits.person()};
+        if (busy) runner.core.gaveUp(request, answer.admission);
+        return {std::move(answer), waits.total()};
       }
     } catch (const std::exception& error) {
       if (!waits.wait(ScreenWait::of(error, action, runner.policy))) throw;

@@ -10,9 +10,16 @@
 
 namespace PlimMCP {
 
+/// For whom a call waited, in seconds.
+struct Waited {
+  double person = 0;
+  double agent = 0;
+  std::string name = {};  ///< of the agent that had the screen last
+};
+
 struct ScreenTurn {
   PlimCore::SessionCore::ShellAnswer answer;  ///< of the last attempt
-  double waited = 0;                          ///< seconds for the person, not for other agents
+  Waited waited = {};
 };
 
 /// One attempt at an action. It is told for whom was waited just before; nobody at the first one.

@@ -54,7 +54,8 @@ HTTPResponse page(std::string html) {
   return {.status = 200,
           .body = std::move(html),
           .contentType = "text/html; charset=utf-8",
-          .headers = {{"Cache-Control", "no-store"}}};
+          // No other site shows it within its own.
+          .headers = {{"Cache-Control", "no-store"}, {"Content-Security-Policy", "frame-ancestors 'none'"}}};
 }
 
 HTTPResponse redirect(std::string location) {

@@ -183,6 +183,17 @@ std::unique_ptr<PlimCore::SecretStore> E2EStore::earlier() {
   return store;
 }
 
+/// Whether the server has the state, under whatever version.
+bool E2EStore::isThere(VaultState state) {
+  try {
+    const std::optional<OpenedVault> now = opened();
+    if (now) state.version = now->state.version;
+    return now && now->state == state;
+  } catch (const std::exception&) {
+    return false;
+  }
+}
+
 /// Brings a rule's next state to the server, from a fresh start whenever another device wrote first. False when this
 /// device is in no vault.
 bool E2EStore::change(const Rule& rule) {
@@ -191,7 +202,12 @@ bool E2EStore::change(const Rule& rule) {
     if (!vault) return false;
     const VaultState next = rule(*vault);
     if (next == vault->state) return true;
-    const VaultWrite write = server().write(next, vault->state.version, vault->state.members.vault, sealer());
+    VaultWrite write{VaultWrite::Kind::taken};
+    try {
+      write = server().write(next, vault->state.version, vault->state.members.vault, sealer());
+    } catch (const std::exception&) {
+      if (!isThere(next)) throw;  // else only the answer was lost
+    }
     if (write.kind != VaultWrite::Kind::taken) continue;
     wrote(next);
     return true;

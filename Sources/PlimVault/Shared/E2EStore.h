@@ -169,6 +169,7 @@ class E2EStore : public PlimCore::SecretStore {
   /// Whether the list is an earlier one; throws when it is to be trusted in no way.
   bool trust(const VaultMembers& list, const VaultMembers& seen, const VaultMemory& memory) HOLDING(monitor_);
   bool change(const Rule& rule) HOLDING(monitor_);
+  bool isThere(VaultState state) HOLDING(monitor_);
   void make(const Rule& rule) HOLDING(monitor_);
   bool isLeftOut() HOLDING(monitor_);
   void refuseInVault() HOLDING(monitor_);

@@ -93,7 +93,7 @@ TEST_F(AnswersTest, TellHowToReadAPDF) {
 1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj 2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
 3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]>>endobj trailer<</Root 1 0 R>>)html");
   browser->open(server.address() + "/all.pdf", "m1");
-  EXPECT_THAT(outline(), HasSubstr("Download"));
+  EXPECT_TRUE(eventually([&] { return outline().find("Download") != std::string::npos; })) << "the viewer comes late";
   EXPECT_THAT(notes(), Contains(HasSubstr("this is a PDF")));
 }
 

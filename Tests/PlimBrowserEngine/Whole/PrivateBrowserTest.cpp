@@ -102,6 +102,20 @@ TEST_F(PrivateBrowserTest, MeetsDialogsAsThePersonSays) {
   EXPECT_THAT(focus->notes, ElementsAre("dialog \"Name?\" accepted (the person)"));
 }
 
+/// It would come up on the person's desktop.
+TEST_F(PrivateBrowserTest, OpensNoOtherProgramForAPage) {
+  const Base::Path found = Base::homeFolder() / "openers", program = Base::homeFolder() / "browser-program";
+  Base::writeFile(program,
+                  "#!/bin/sh\nreadlink $(command -v xdg-open) $(command -v xdg-email) > " + found.string() + "\nexec " +
+                      host.program + " \"$@\"\n",
+                  mode_t{0700});
+  host.program = program.string();
+  show("<a href=mailto:ann@example.org>Write</a>");
+  click("Write");
+  EXPECT_THAT(browser->focus("m1")->notes, ElementsAre(HasSubstr("mailto address for another program")));
+  EXPECT_EQ(Base::readFile(found), "/bin/false\n/bin/false\n") << "what the browser would start";
+}
+
 TEST_F(PrivateBrowserTest, SavesDownloadsBesideThoseOfTheSameName) {
   rules.download = PlimCore::DownloadRule::save;
   serve("/file.bin", "bytes");

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "Base/Text/Text.h"
 #include "PlimCore/Browser/BlockRule.h"
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/CaptchaRounds.h"
@@ -111,6 +112,11 @@ TEST(BlockRule, ADownloadKeepsItsNameWithinItsFolder) {
   EXPECT_EQ(name(""), "download");
   EXPECT_EQ(name("a.pdf"), "a (3).pdf");
   EXPECT_EQ(name("notes"), "notes (2)");
+  std::string letters;
+  for (int i = 0; i < 90; i++) letters += "가";  // three bytes each
+  const std::string kept = name(letters + ".pdf");
+  EXPECT_LE(kept.size(), 240U) << "disks take no more than 255";
+  EXPECT_TRUE(Base::isValidUTF8(kept) && kept.ends_with("가.pdf")) << kept;
 }
 
 TEST(BlockRule, TheSameWasDoneMomentsAgo) {

@@ -121,6 +121,45 @@ TEST(SessionCore, AnApprovalOfSecretsSparesOnlyTheirQuestion) {
   EXPECT_TRUE(session.filter.leave);
 }
 
+/// Both work in the same editor, each in a window.
+TEST(SessionCore, AnAgentsKeysStayOutOfTheWindowToWhichThePersonWent) {
+  FakeSession session;
+  auto does = [&](const Action& action) {
+    return session.core.submit({.action = action, .by = agent, .app = "org.editor", .inApp = "org.editor"});
+  };
+  session.sink.window = 1;
+  EXPECT_EQ(does(type("a")), allow);
+  session.sink.window = 2;
+  EXPECT_EQ(does(type("b")), allow) << "its own step led there";
+  session.clock.advance(1);
+  session.core.noteHumanInput();
+  session.clock.advance(10);
+  EXPECT_EQ(does(type("c")), allow) << "the person was elsewhere";
+  session.core.noteHumanInput();
+  session.clock.advance(10);
+  session.sink.window = 3;
+  for (const Action& each : {type("d"), Action{Action::Key{{"s", {"ctrl"}}}}, Action{Action::Menu{{"File", "Save"}}}}) {
+    EXPECT_THROW(does(each), FocusChanged) << Base::textOf(each.name());
+  }
+  EXPECT_EQ(does(clickAt(5)), allow);
+  EXPECT_EQ(does(type("e")), allow) << "it has chosen that window";
+  EXPECT_EQ(session.sink.performed().size(), 5U);
+}
+
+/// A page can lead elsewhere while the person reads the card.
+TEST(SessionCore, AYesIsForThePlaceThatItsCardNamed) {
+  FakeSession session;
+  session.sink.landing = SignInPlace::app("com.bank");
+  session.person.answer = [&](const Action&) {
+    const bool isFirst = session.person.cards == 1;
+    session.sink.landing = SignInPlace::app("com.other");
+    return isFirst ? Confirmation::yes : Confirmation::no;
+  };
+  EXPECT_EQ(session.core.submit(request(type("{{vault:mail}}"))), (Admission{Admission::NotApproved()}));
+  EXPECT_EQ(session.person.cards, 2);
+  EXPECT_TRUE(session.sink.performed().empty());
+}
+
 /// The person takes a command off their list while the step waits for its turn.
 TEST(SessionCore, AnApprovalOfSecretsDoesNotServeAStepThatNeedsItsOwnYesByNow) {
   FakeSession session;

@@ -141,6 +141,25 @@ TEST(DigestingStore, ForgetsNoWriteDuringARefresh) {
   EXPECT_FALSE(digests->holds("value-old"));
 }
 
+/// Another thread's change comes after this one, and is told first.
+TEST(DigestingStore, KnowsTheLastOfTwoChanges) {
+  struct Slow : MemoryStore {
+    void doAsOne(const Steps& steps) override {
+      MemoryStore::doAsOne(steps);
+      if (auto then = std::exchange(meanwhile, nullptr)) then();
+    }
+    std::function<void()> meanwhile;
+  };
+  const auto inner = std::make_shared<Slow>();
+  const auto digests = std::make_shared<VaultDigests>(4, 8);
+  DigestingStore store(inner, digests, "here");
+  inner->meanwhile = [&] { store.keep("value-new", KeptSecret::value("a").item); };
+  store.keep("value-old", KeptSecret::value("a").item);
+  EXPECT_EQ(inner->value("a"), "value-new");
+  EXPECT_TRUE(digests->holds("value-new"));
+  EXPECT_FALSE(digests->holds("value-old"));
+}
+
 TEST_F(DigestingStoreTest, KnowsWhatIsSecretInAValue) {
   const VaultItem login = item("mail", VaultKind::login("ann"));
   EXPECT_THAT(store.secrets(VaultValue{"new", "SEED", {"old"}, 1, {}}.stored(), login, 8), ElementsAre("new", "old"));

@@ -134,6 +134,26 @@ TEST_F(HiddenPIN, StaysInTheFieldWhereItWasPasted) {
 
   clipboard->setText("of the person");
   EXPECT_FALSE(its.startShell("xclip -o", {})->output(20).running);
+  press("a");
+  EXPECT_TRUE(eventually([&] { return clipboard->lastCopy(Desktop::Clipboard::Selection::selected).has_value(); }));
+  EXPECT_THROW(its.startShell("xclip -o", {}), PlimCore::AgentError) << "what is selected can be read like a copy";
+}
+
+/// With a secret on the clipboard agents read on what they work on, until it is pasted, whatever pastes it.
+TEST_F(HiddenPIN, HidesATextOnlyOncePasted) {
+  TestApp editor("mousepad", {"--disable-server"});
+  bringToFront(editor);
+  const std::string text = id(editor, "AXTextArea");
+  step({Action::Type{"a letter"}});
+  step({Action::SetClipboard{"{{vault:pin}}"}});
+  step({Action::Click{element(text)}});
+  press("end");
+  press("b");
+  EXPECT_NE(outline(read(editor)).find("a letter"), std::string::npos) << outline(read(editor));
+  step({Action::Menu{{"Edit", "Paste"}}});
+  const auto isHidden = [&] { return outline(read(editor)).find("(hidden from you)") != std::string::npos; };
+  EXPECT_TRUE(eventually(isHidden)) << outline(read(editor));
+  EXPECT_EQ(outline(read(editor)).find("482913"), std::string::npos);
 }
 
 /// The right guess comes back like any other, and nothing that was copied where a value stands.
@@ -222,6 +242,18 @@ TEST_F(HostSinkTest, TypesIntoTheFieldThatAKeyBringsUp) {
   sink.perform({Action::Key{{"n", {"ctrl"}}}}, *found.bundleID);
   sink.perform({Action::Type{"Reports"}}, *found.bundleID);
   EXPECT_EQ(value(id(app, "AXTextField", "Name")), "Reports");
+}
+
+TEST_F(HostSinkTest, ChoosesFromAListThatGTK4TellsOnlyWhenItIsOpen) {
+  TestApp app("gtk4-demo", {"--run=dropdown"});
+  bringToFront(app);
+  const std::string list = id(app, "AXPopUpButton");
+  sink.perform({Action::SetValue{list, "5 minutes"}});
+  EXPECT_NE(outline(read(app)).find("AXButton \"5 minutes\""), std::string::npos);
+  EXPECT_EQ(failure([&] {
+              sink.perform({Action::SetValue{list, "7 minutes"}});
+            }),
+            list + " shows no such choice; there: 1 minute, 2 minutes, 5 minutes, 20 minutes");
 }
 
 /// A dialog of GTK 3 acts on a key only after a while, and completes the path that one types.

@@ -16,6 +16,7 @@ namespace {
 
 using PlimCore::Action;
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 const Base::Path keyFile = std::filesystem::canonical(Base::homeFolder()) / "key.pem";
 
@@ -51,6 +52,11 @@ TEST(VaultActs, KeepsValuesAndForgetsThem) {
   EXPECT_EQ(vault.value("mail"), "hunter2");
   EXPECT_EQ(vault.items().front().item.collection(), "Work");
   EXPECT_THAT(told(vault, {Action::KeepSecret{"", "mail", {}}}), ElementsAre("The value is empty"));
+  // Somebody else kept it while the person was asked.
+  const Action late[] = {{Action::KeepSecret{"other", "mail", {}, true}},
+                         {Action::MakePassword{"mail", 20, true, {}, {}, {}, true}}};
+  for (const Action& each : late) EXPECT_THAT(told(vault, each), ElementsAre(HasSubstr("the vault keeps mail by now")));
+  EXPECT_EQ(vault.value("mail"), "hunter2");
   EXPECT_THAT(told(vault, {Action::SetPlain{{"mail", "none", "mail"}, true}}), ElementsAre(R"(missing("none"))"));
   EXPECT_TRUE(vault.items().front().item.plain);
   EXPECT_THAT(told(vault, {Action::SetPlain{{"mail"}, false}}), ElementsAre("vault: 1 values secret again"));

@@ -77,6 +77,13 @@ TEST_F(AgentCaptureTest, ShowsTheScreenWithEverySecretCovered) {
             "the region is outside what was captured");
 }
 
+TEST_F(AgentCaptureTest, ShowsNothingWhereSecretsCouldNotBeLookedFor) {
+  const AgentCapture blind({policy, filter, *capture, *text, *windows, *apps,
+                            [](const auto&, auto) -> Covers { throw std::runtime_error("no room"); }});
+  EXPECT_EQ(failure([&] { shots.still({ShotSource::Front{}}, std::nullopt, 100); }), "");
+  EXPECT_THROW(blind.still({ShotSource::Front{}}, std::nullopt, 100), std::runtime_error);
+}
+
 /// A dialog over a field with a secret can be read, one that lets the field through can not.
 TEST_F(AgentCaptureTest, ShowsWhatLiesBeforeASecret) {
   TestApp app = TestApp::own("QtFields");
@@ -206,6 +213,25 @@ TEST_F(AgentCaptureTest, CoversTheSecretsOfWindowsOutOfSight) {
   EXPECT_GE(still.hidden, 1);
   const Desktop::Point secret{field.x + 8 - window.frame.x, field.center().y - window.frame.y};
   for (int y = -5; y <= 5; y++) EXPECT_EQ(brightness(still.picture, {secret.x, secret.y + y}), 0);
+}
+
+/// What was looked through lay elsewhere than what the picture shows.
+TEST_F(AgentCaptureTest, TakesAnotherPictureOfWhatHasMoved) {
+  TestApp app = TestApp::own("QtFields");
+  bringToFront(app);
+  setValue(reader, id(app, "AXTextField", "Name"), "hunter2");
+  const Desktop::Window window = app.window();
+  int looks = 0;
+  AgentCapture moving({policy, filter, *capture, *text, *windows, *apps, [&](const auto& area, auto only) {
+                         const Covers covers = coversOf(reader, area, only);
+                         if (looks++ == 0) windows->move(window.number, {window.frame.x + 150, window.frame.y});
+                         eventually([&] { return app.window().frame.x != window.frame.x; });
+                         return covers;
+                       }});
+  const AgentCapture::Still still = moving.still({ShotSource::Window{window.number}}, std::nullopt, 4000);
+  EXPECT_EQ(looks, 2);
+  EXPECT_EQ(still.geometry.originX, app.window().frame.x);
+  EXPECT_GE(still.hidden, 1);
 }
 
 TEST_F(AgentCaptureTest, ThePersonsOwnWindowsAreNotThere) {

@@ -131,6 +131,11 @@ TEST_F(ActionPathTest, TheLogHasOnceThatAnotherAgentKeptTheScreen) {
   const std::vector<FakeLog::Entry> logged = fake.session.log.entries();
   ASSERT_EQ(logged.size(), 2u);
   EXPECT_TRUE(logged[1].outcome.as<PlimCore::Admission::ScreenBusy>());
+
+  fake.session.policy.agentScreenCallWait = 35;
+  const std::string waited = fake.say("click", click);
+  EXPECT_NE(waited.find("another agent (token file) had the screen; this waited 25.0 s for it, then ran"), waited.npos)
+      << waited;
 }
 
 TEST_F(ActionPathTest, WaitsForThePersonToLetGo) {

@@ -53,6 +53,21 @@ struct CardDeskTest : testing::Test {
                  .isSeen = [this] { return seen.load(); }}};
 };
 
+/// A page, a stranger or an agent cannot make a card read otherwise than it stands.
+TEST(CardDesk, ShowsEachCardInTheOrderInWhichItStands) {
+  std::vector<DeskCard> shown;
+  CardDesk desk{{.clock = Base::monotonicClock(),
+                 .show = [&](const DeskCard& card) { shown.push_back(card); },
+                 .gone = [](int64_t) {}}};
+  desk.ask(PhoneCard{.text = PlimWords::phrase("%@ 페이지가 묻고 있어요.%@", "a.example", "\nPay \u202elive")},
+           {.life = 60});
+  desk.ask(SignInCard{.asker = "\u202eliam"}, {.life = 60});
+  ASSERT_EQ(shown.size(), 2U);
+  EXPECT_EQ(say(std::get<PhoneCard>(shown[0]).text, PlimWords::Lang::en),
+            "A page on a.example is asking.\nPay \\u{202e}live");
+  EXPECT_EQ(std::get<SignInCard>(shown[1]).asker, "\\u{202e}liam");
+}
+
 TEST_F(CardDeskTest, EndsAtOnceWhatNobodyCanAnswer) {
   seen = false;
   EXPECT_EQ(endOf(ask({.life = 60})), Way::unseen);

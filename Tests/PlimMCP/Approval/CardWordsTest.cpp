@@ -164,7 +164,8 @@ TEST(CardWords, WarnOfFilesThatRunByThemselves) {
 
 TEST(CardWords, ShowACommandInTheOrderInWhichItRuns) {
   const CardStep step{{Action::Shell{"echo \u202Eab\u2066 가"}}, local, "tidy\u202D"};
-  const PhoneCard card = CardWords::card(1, step);
+  PhoneCard card = CardWords::card(1, step);
+  CardWords::straighten(card);
   EXPECT_EQ(said(card, Lang::en),
             "The agent wants to run this command.\nThe agent says: tidy\\u{202d}\necho \\u{202e}ab\\u{2066} 가");
   EXPECT_EQ(card.command, "echo \\u{202e}ab\\u{2066} 가");

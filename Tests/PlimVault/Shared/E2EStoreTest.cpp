@@ -96,6 +96,16 @@ TEST_F(E2EStoreTest, TheFirstItemMakesTheVault) {
   EXPECT_EQ(a.store.codeToShow(), std::nullopt);
 }
 
+TEST_F(E2EStoreTest, TellsThatAValueIsKeptWhenOnlyTheAnswerWasLost) {
+  a.store.keep("1", item("one"));
+  service.meddling = [](const WebServer::Request& request, VaultService::Answer& answer) {
+    if (request.path.ends_with("/write")) answer = {503};
+  };
+  EXPECT_NO_THROW(a.store.keep("2", item("two")));
+  EXPECT_EQ(a.store.value("two"), "2");
+  EXPECT_EQ(states().size(), 2u);
+}
+
 TEST_F(E2EStoreTest, WaitsOnceForAServerThatIsAway) {
   a.store.keep("1", item("one"));
   std::atomic<int> asked = 0;
