@@ -82,6 +82,22 @@ TEST_F(AppsTest, OpensActivatesAndQuits) {
   EXPECT_TRUE(apps->openAddress("nobody-opens-this:x", std::nullopt));
 }
 
+/// Several agents open pages at once. The desktop's way to files elsewhere spoils the memory then.
+TEST(OpenerTest, IsFoundForManyAtOnce) {
+  constexpr int asking = 4, times = 3000;
+  const std::string address = "http://a.example/", opener = openerOf(address);
+  EXPECT_NE(opener, "");
+  std::atomic<int> found = 0;
+  std::vector<Base::Task> all;
+  for (int i = 0; i < asking; i++) {
+    all.emplace_back("opener", [&] {
+      for (int n = 0; n < times; n++) found += openerOf(address) == opener;
+    });
+  }
+  for (Base::Task& each : all) each.join();
+  EXPECT_EQ(found, asking * times);
+}
+
 TEST_F(AppsTest, TellsTheApplicationsOfOneProcessApart) {
   const std::string text = "org.xfce.mousepad", sums = "org.gnome.Calculator";
   PlainWindow letter({50, 50, 200, 100}), table({300, 50, 200, 100});

@@ -7,6 +7,7 @@
 
 #include <atomic>
 
+#include "Base/Threads/Task.h"
 #include "Fakes/Eventually.h"
 #include "System/Processes/Child.h"
 
@@ -153,6 +154,24 @@ TEST_F(SessionTest, HearsOfLocksAndHoldsUpTheSleep) {
   EXPECT_TRUE(eventually([&] { return login.maySleep(); }));
   login.prepareForSleep(false);
   EXPECT_TRUE(eventually([&] { return login.delays() == delays + 1; })) << "for the next time";
+}
+
+TEST_F(SessionTest, TellsNothingThatCameWhileItEnded) {
+  SystemBus bus;
+  LoginService login(bus);
+  std::atomic<bool> came = false;
+  std::atomic<int> sleeps = 0;
+  auto holdUp = [&] {
+    login.prepareForSleep(true);
+    came = eventually([] { return g_main_context_pending(g_main_context_get_thread_default()); });
+    const std::stop_token end = Base::currentStop();
+    EXPECT_TRUE(eventually([&] { return end.stop_requested(); }));
+  };
+  session->watch(holdUp, [&](Session::SleepDelay) { sleeps++; });
+  login.setLocked(true);
+  EXPECT_TRUE(eventually([&] { return came.load(); }));
+  session = nullptr;
+  EXPECT_EQ(sleeps, 0);
 }
 
 TEST_F(SessionTest, ASaverThatEndsLeavesNothingLocked) {

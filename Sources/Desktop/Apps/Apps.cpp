@@ -146,7 +146,8 @@ class DesktopApps : public Apps {
 
   std::vector<App> installed() override {
     std::vector<App> apps;
-    for (const InstalledApp& each : *catalogue_.all()) {
+    const Catalogue::All all = catalogue_.all();
+    for (const InstalledApp& each : *all) {
       bool known = std::any_of(apps.begin(), apps.end(), [&](const App& app) { return app.id == each.id; });
       if (each.listed && !known) apps.push_back({.id = each.id, .name = each.name, .regular = true});
     }

@@ -184,7 +184,11 @@ std::string fileOf(GAppInfo* info) {
 }  // namespace
 
 std::string openerOf(const std::string& address, std::string* why) {
-  GFile* file = g_file_new_for_commandline_arg(address.c_str());
+  // The desktop's own way to files elsewhere crashes when two threads name one at once. Here it would only be asked
+  // what an address begins with.
+  char* scheme = g_uri_parse_scheme(address.c_str());
+  GFile* file = (scheme ? g_vfs_get_file_for_uri : g_vfs_get_file_for_path)(g_vfs_get_local(), address.c_str());
+  g_free(scheme);
   GError* error = nullptr;
   GAppInfo* info = g_file_query_default_handler(file, nullptr, &error);
   g_object_unref(file);

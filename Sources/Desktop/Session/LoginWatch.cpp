@@ -3,6 +3,8 @@
 #include <gio/gunixfdlist.h>
 
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "Base/Files/Files.h"
 #include "Desktop/Session/Login.h"
@@ -43,6 +45,11 @@ class LoginWatch::Ears {
     session_ = connect(G_BUS_TYPE_SESSION);
     if (session_) listenToSaver();
   }
+  /// What has come and was not handed on yet would be told to one that is gone.
+  ~Ears() {
+    for (const auto& [bus, number] : subscriptions_) g_dbus_connection_signal_unsubscribe(bus, number);
+  }
+  Ears(const Ears&) = delete;
 
   bool connected() const { return system_ && !g_dbus_connection_is_closed(system_.get()); }
   bool locked() const { return hinted_ || saved_; }
@@ -79,9 +86,10 @@ class LoginWatch::Ears {
       auto* subscription = static_cast<Subscription*>(to);
       (subscription->ears->*subscription->heard)(values);
     };
-    g_dbus_connection_signal_subscribe(bus, sender, interface, signal, path.empty() ? nullptr : path.c_str(), nullptr,
-                                       G_DBUS_SIGNAL_FLAGS_NONE, call, new Subscription{this, heard},
-                                       [](void* subscription) { delete static_cast<Subscription*>(subscription); });
+    const guint number = g_dbus_connection_signal_subscribe(
+        bus, sender, interface, signal, path.empty() ? nullptr : path.c_str(), nullptr, G_DBUS_SIGNAL_FLAGS_NONE, call,
+        new Subscription{this, heard}, [](void* subscription) { delete static_cast<Subscription*>(subscription); });
+    subscriptions_.emplace_back(bus, number);
   }
 
   void readHint() { hinted_ = Login::flag(system_.get(), path_, "LockedHint").value_or(false); }
@@ -117,6 +125,7 @@ class LoginWatch::Ears {
 
   LoginWatch& watch_;
   Owned<GDBusConnection> system_, session_;
+  std::vector<std::pair<GDBusConnection*, guint>> subscriptions_;
   std::string path_;  // of the person's session at the login service
   bool hinted_ = false;
   bool saved_ = false;

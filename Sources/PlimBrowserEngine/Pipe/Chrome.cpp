@@ -194,6 +194,7 @@ void Chrome::end() {
       // It may be gone before it answers.
     }
   }
+  if (last) last->end();
   last.reset();
   if (!child_) return;
   constexpr double patience = 5, grace = 2;

@@ -45,7 +45,7 @@ Connection::Connection(Base::Descriptor reading, Base::Descriptor writing, Liste
   reader_ = Base::Task("plim.devtools", [this] { read(); });
 }
 
-Connection::~Connection() {
+void Connection::end() {
   reader_.stop();
   reader_.join();
 }

@@ -50,7 +50,11 @@ class Connection {
   using Listener = std::function<void(const Event&)>;
 
   Connection(Base::Descriptor reading, Base::Descriptor writing, Listener listener);
-  ~Connection();
+  ~Connection() { end(); }
+
+  /// Ends all calls. No event comes any more once this returns, whoever still holds the connection. Never from where an
+  /// event is told: there somebody may hold it for a moment, and would be the last.
+  void end();
 
   /// Throws CallRefused, CallLate, TabStopped, and BrowserUnavailable when the browser is gone.
   Base::JSON call(std::string_view method, Base::JSON::Object params, const std::string& session, double seconds);

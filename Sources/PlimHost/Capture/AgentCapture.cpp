@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <exception>
 
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
@@ -213,7 +214,14 @@ AgentCapture::Still AgentCapture::once(const Subject& subject, const ShotSource&
   const Desktop::Rectangle wanted = region ? area : over.area;
   area = over.area;
   Covers covers;
-  Base::Task looking("plim.secrets", [&] { covers = services_.covers(area, window); });
+  std::exception_ptr problem;  // without it a picture would go out with nothing covered
+  Base::Task looking("plim.secrets", [&] {
+    try {
+      covers = services_.covers(area, window);
+    } catch (...) {
+      problem = std::current_exception();
+    }
+  });
   Desktop::Picture picture = picturing(subject, over);
   const PlimCore::Policy& policy = services_.policy;
   const std::vector<Desktop::Window> shown = services_.windows.windows(!window);
@@ -227,6 +235,7 @@ AgentCapture::Still AgentCapture::once(const Subject& subject, const ShotSource&
   std::vector<AXNode::Rect> boxes =
       ShotReader::secrets(services_.reader, picture, services_.filter, policy.agentShotReadPad, placeOf);
   looking.join();
+  if (problem) std::rethrow_exception(problem);
   if (window && !covers.unchecked.empty()) {
     throw AgentError(
         "could not check the screenshot for keys (its application did not tell all in time), so it was not sent");

@@ -51,7 +51,8 @@ bool readValues(const HostVault& vault, const Policy& policy, bool begins, std::
 std::optional<std::vector<std::string>> revisionsIn(const System::Keychain& keychain) {
   std::vector<std::string> revisions;
   try {
-    for (const System::KeychainItem& each : *keychain.items()) {
+    const auto items = keychain.items();  // they stay when another thread changes the keychain
+    for (const System::KeychainItem& each : *items) {
       if (each.service == PlimVault::KeychainStore::service) revisions.push_back(each.revision);
     }
   } catch (const std::exception&) {

@@ -13,6 +13,7 @@ std::string outputOf(const std::vector<std::string>& arguments) {
 }
 
 TEST(BrowserFileTest, ChangesOneRuleAtATime) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");  // a fork beside other threads can hang
   BrowserFile::file().remove();
   const std::string path = BrowserFile::file().path();
   EXPECT_EQ(outputOf({}), "local door: on, remote door: off  (" + path +
@@ -33,6 +34,7 @@ TEST(BrowserFileTest, ChangesOneRuleAtATime) {
 }
 
 TEST(BrowserFileTest, NeverWritesOverRulesThatCannotBeRead) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
   const std::string broken = R"({"captcha":"refuse","upload":"never"})";
   Base::writeFile(BrowserFile::file().path(), broken);
   EXPECT_EXIT(BrowserFile::command({"remote", "on"}), testing::ExitedWithCode(2), "browser.json: ");

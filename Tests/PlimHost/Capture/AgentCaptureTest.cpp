@@ -77,6 +77,13 @@ TEST_F(AgentCaptureTest, ShowsTheScreenWithEverySecretCovered) {
             "the region is outside what was captured");
 }
 
+TEST_F(AgentCaptureTest, ShowsNothingWhereSecretsCouldNotBeLookedFor) {
+  const AgentCapture blind({policy, filter, *capture, *text, *windows, *apps,
+                            [](const auto&, auto) -> Covers { throw std::runtime_error("no room"); }});
+  EXPECT_EQ(failure([&] { shots.still({ShotSource::Front{}}, std::nullopt, 100); }), "");
+  EXPECT_THROW(blind.still({ShotSource::Front{}}, std::nullopt, 100), std::runtime_error);
+}
+
 /// A dialog over a field with a secret can be read, one that lets the field through can not.
 TEST_F(AgentCaptureTest, ShowsWhatLiesBeforeASecret) {
   TestApp app = TestApp::own("QtFields");

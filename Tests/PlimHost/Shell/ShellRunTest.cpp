@@ -113,10 +113,11 @@ TEST_F(ShellRunTest, LeavesThePersonWhatWasOpenedForThem) {
     return 0;
   };
   run("gio launch /usr/share/applications/org.xfce.mousepad.desktop " + note.string());
-  start("exec xterm -T Loop");
+  const auto loop = start("exec xterm -T Loop");
   ASSERT_TRUE(eventually([&] { return shown("shopping.txt") && shown("Loop"); }, std::chrono::seconds(30)));
   ShellRun::endCommands();
   EXPECT_TRUE(eventually([&] { return !shown("Loop"); }));
+  EXPECT_FALSE(loop->output(30).running);  // it uses the filter until then
   const pid_t editor = shown("shopping.txt");
   ASSERT_TRUE(editor);
   kill(editor, SIGTERM);
