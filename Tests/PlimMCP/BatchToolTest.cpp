@@ -106,6 +106,15 @@ TEST(ClosingTabs, AsksWhenTheLastOneGoes) {
   observer.snapshot = window("s2", "a", {element(2, "AXTab", "One")});
   fake.call("key", close);
   EXPECT_EQ(fake.session.person.cards, 1);
+
+  observer.snapshot = window("s3", "a",
+                             {element(2, "AXMenuItem", "Copy"), element(3, "AXMenuItem", "Quit"),
+                              element(4, "AXMenuItem", "Close Window"), element(5, "AXButton", "Save")});
+  fake.call("observe", "{}");
+  for (const auto& [item, cards] : {std::pair("s3.e2", 1), {"s3.e5", 1}, {"s3.e3", 2}, {"s3.e4", 3}}) {
+    fake.call("click", std::string(R"({"element":")") + item + "\"}");
+    EXPECT_EQ(fake.session.person.cards, cards) << item;
+  }
 }
 
 TEST(BatchOfOneAgent, EndsWhenItsCallIsTakenBack) {

@@ -4,7 +4,7 @@
 #include <unistd.h>
 
 #include <cstdio>
-#include <set>
+#include <map>
 
 #include "Base/Files/OwnWrites.h"
 #include "Base/Random.h"
@@ -39,34 +39,37 @@ void tellOfWrites(const std::string& pass) {
   });
 }
 
-/// The sub-commands that may write.
+/// The sub-commands that may write, each with the pass of its process.
 class Passes {
  public:
-  std::string make() {
+  std::string make(pid_t process) {
     Base::Monitor::Hold hold(monitor_);
-    return *all_.insert(Base::randomUUID()).first;
+    return all_[process] = Base::randomUUID();
   }
-  bool have(const std::string& pass) {
+  bool have(const std::string& pass, pid_t process) {
     Base::Monitor::Hold hold(monitor_);
-    return all_.contains(pass);
+    const auto its = all_.find(process);
+    return its != all_.end() && its->second == pass;
   }
 
   Base::Monitor asking;  ///< held while the person is asked
 
  private:
   Base::Monitor monitor_;
-  std::set<std::string> all_ GUARDED_BY(monitor_);
+  std::map<pid_t, std::string> all_ GUARDED_BY(monitor_);
 };
 
 std::string answer(const Services& services, Passes& passes, const System::LocalLine::Call& call) {
-  if (call.method == runs) return System::isInAgentShell(call.from) ? "" : passes.make();
-  if (call.method == loosens) return services.isAgents(call.from) ? "" : passes.make();
+  if (call.method == runs) return System::isInAgentShell(call.from) ? "" : passes.make(call.from);
+  if (call.method == loosens) return services.isAgents(call.from) ? "" : passes.make(call.from);
   if (call.method == asks) {
+    // Another program could name a command that is not what it does.
+    if (!System::runs(call.from, "/proc/self/exe")) return "";
     const Base::Monitor::Hold alone(passes.asking);  // an agent can run as many as it likes
-    return services.agrees(call.bytes) ? passes.make() : "";
+    return services.agrees(call.bytes) ? passes.make(call.from) : "";
   }
   const size_t slash = call.method.find('/');
-  if (slash != std::string::npos && passes.have(call.method.substr(0, slash))) {
+  if (slash != std::string::npos && passes.have(call.method.substr(0, slash), call.from)) {
     Base::noteWrite(PlimCore::PlimFolder::path() / call.method.substr(slash + 1), call.bytes);
   }
   return "";

@@ -193,16 +193,25 @@ class StepsTaken {
   const Counts before_;
 };
 
+/// A click on an item of an open menu chooses it, as the action for menus does.
+Action asChoice(const CoreRunner& runner, const Action& action) {
+  const auto* click = action.as<Action::Click>();
+  const auto id = click && click->at.element() ? PlimCore::ElementID::parse(click->at.element()->id) : std::nullopt;
+  const std::optional<SnapshotBook::Element> element = id ? runner.seen.element(*id) : std::nullopt;
+  if (!element || element->node->role != "AXMenuItem" || element->node->label.empty()) return action;
+  return {Action::Menu{{element->node->label}}};
+}
+
 /// Whether the action closes a tab, and others of its window stay.
-bool leavesTabs(CoreRunner& runner, const Wanted& wanted) {
-  const auto* key = wanted.action.as<Action::Key>();
-  const auto* menu = wanted.action.as<Action::Menu>();
+bool leavesTabs(CoreRunner& runner, const Action& action, const std::string& app) {
+  const auto* key = action.as<Action::Key>();
+  const auto* menu = action.as<Action::Menu>();
   const bool isTab =
       (key && Base::lower(key->combo.key) == "w") || (menu && (Base::containsIgnoringCase(menu->path.back(), "tab") ||
                                                                Base::containsIgnoringCase(menu->path.back(), "탭")));
   if (!isTab) return false;
   try {
-    const PlimCore::AXSnapshot snapshot = runner.observer->outline({.app = wanted.workplace});
+    const PlimCore::AXSnapshot snapshot = runner.observer->outline({.app = app});
     runner.observer->forget(snapshot.id);
     return PlimCore::AXOutline::find(snapshot.root, {.role = "AXTab"}, 2, snapshot.place(), runner.filter).size() > 1;
   } catch (const std::exception&) {
@@ -210,18 +219,25 @@ bool leavesTabs(CoreRunner& runner, const Wanted& wanted) {
   }
 }
 
+/// Whether the application ends with the action, though that does not say so itself.
+bool endsApp(CoreRunner& runner, const Wanted& wanted) {
+  if (wanted.inBrowser()) return false;
+  const Action choice = asChoice(runner, wanted.action);
+  if (choice.endsWork() && !wanted.action.endsWork()) return true;
+  return choice.closesWindow() && wanted.workplace && runner.observer &&
+         runner.observer->hasOneWindow(*wanted.workplace) && !leavesTabs(runner, choice, *wanted.workplace);
+}
+
 Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted) {
   ScreenTask* const* task = ScreenTask::current.get();
   if (task && PlimCore::surfaceOf(wanted.action, wanted.workplace) == AgentSurface::screen) {
     (*task)->step(wanted.action.name());
   }
-  const bool endsApp = wanted.action.closesWindow() && wanted.workplace && runner.observer &&
-                       runner.observer->hasOneWindow(*wanted.workplace) && !leavesTabs(runner, wanted);
   SessionCore::Request request{.action = wanted.action,
                                .by = caller.actor(runner.door),
                                .app = wanted.workplace,
                                .inApp = wanted.app,
-                               .endsApp = endsApp,
+                               .endsApp = endsApp(runner, wanted),
                                .summary = wanted.summary};
   Performed done;
   const StepsTaken steps;

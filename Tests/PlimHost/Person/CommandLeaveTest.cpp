@@ -4,6 +4,7 @@
 
 #include "Base/Files/OwnWrites.h"
 #include "PlimCore/Files/PlimFolder.h"
+#include "System/Processes/Child.h"
 
 using namespace plim_host;
 
@@ -24,6 +25,11 @@ TEST(CommandLeave, AsksThePersonWhereAnAgentMayHaveRunACommand) {
   EXPECT_TRUE(CommandLeave::refusal("three", true));
   agrees = true;
   EXPECT_FALSE(CommandLeave::refusal("four", true));
-  EXPECT_EQ(asked, "three;four;");
+  const std::string client =
+      "use IO::Socket::UNIX; $s = IO::Socket::UNIX->new(shift); print $s qq(asks 4\\nfive); print <$s>";
+  const System::Child other(
+      {.program = "/usr/bin/perl", .arguments = {"-e", client, PlimCore::PlimFolder::path() / "command-line"}});
+  EXPECT_EQ(other.wait({}), System::Exit{0});
+  EXPECT_EQ(asked, "three;four;") << "what another program calls a command is shown to nobody";
   Base::tellWrites({});
 }
