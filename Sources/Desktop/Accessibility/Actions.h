@@ -11,10 +11,10 @@ namespace Desktop::Actions {
 
 std::vector<std::string> of(Conversation& conversation, const Element& element);
 Code perform(Conversation& conversation, const Element& element, std::string_view action);
-/// Scrolls the element into view; `noValue` when its program cannot.
 /// Whether a press may go unheard by the program: Qt switches its tools alone, and lists of GTK 3 tick no box that
 /// shares its column.
 bool mayGoUnheard(Conversation& conversation, const Element& element);
+/// Scrolls the element into view; `noValue` when its program cannot.
 Code reveal(Conversation& conversation, const Element& element);
 
 }  // namespace Desktop::Actions

@@ -331,7 +331,11 @@ void Tabs::makeRoom(const std::string& opener) {
       oldest = std::ranges::min_element(tabs_, {}, use)->first;
     }
     log_("tab " + oldest + " closed to make room");
-    close(oldest, BrowserTabLost::Why::crowded);
+    try {
+      close(oldest, BrowserTabLost::Why::crowded);
+    } catch (const BrowserTabLost&) {
+      // Another call made room with the same one.
+    }
   }
 }
 
