@@ -149,13 +149,16 @@ TEST_F(AppsTest, KnowsAProgramWithManyEntriesByItsOwn) {
   const std::filesystem::path program = std::filesystem::canonical("/proc/self/exe");
   const std::filesystem::path all = std::filesystem::path(std::getenv("HOME")) / ".local/share/applications";
   std::filesystem::create_directories(all);
-  const std::filesystem::path page = all / "a-page.desktop", whole = all / (program.filename().string() + ".desktop");
+  const std::filesystem::path page = all / "a-page.desktop";
   std::ofstream(page) << "[Desktop Entry]\nType=Application\nName=A page\nExec=" << program.string() << " page\n";
-  std::ofstream(whole) << "[Desktop Entry]\nType=Application\nName=Settings\nExec=" << program.string() << "\n";
   PlainWindow window({50, 50, 200, 100});
-  EXPECT_EQ(apps->ofPid(getpid()).value_or(App()).name, "Settings");
+  for (const std::string& name : {program.filename().string(), std::string("org.example.Whole")}) {
+    const std::filesystem::path whole = all / (name + ".desktop");
+    std::ofstream(whole) << "[Desktop Entry]\nType=Application\nName=Settings\nExec=" << program.string() << " %U\n";
+    EXPECT_EQ(apps->ofPid(getpid()).value_or(App()).name, "Settings") << name;
+    std::filesystem::remove(whole);
+  }
   std::filesystem::remove(page);
-  std::filesystem::remove(whole);
 }
 
 TEST_F(AppsTest, OpensWhatWritesAndRunsOn) {

@@ -103,6 +103,16 @@ bool mayGoUnheard(Conversation& conversation, const Element& element) {
 
 namespace {
 
+/// Whether an item lies within its list. The file manager of KDE says of all files that they show.
+bool isInList(Conversation& conversation, const Element& item, const Rectangle& frame) {
+  const std::string role = Lookup::read(conversation, item, Detail::glance).properties.role;
+  if (role != "AXRow" && role != "AXCell") return true;
+  const std::optional<Element> list = Lookup::parent(conversation, item).value;
+  const Properties its = list ? Lookup::read(conversation, *list, Detail::full).properties : Properties();
+  const bool isList = its.role == "AXTable" || its.role == "AXOutline" || its.role == "AXList";
+  return !isList || !its.frame || its.frame->contains(frame.center());
+}
+
 /// Elsewhere than in browsers and Qt, what is out of sight has no place, and what is in sight does not always say so.
 bool isInView(Conversation& conversation, const Element& element) {
   bool shows = false;
@@ -114,7 +124,8 @@ bool isInView(Conversation& conversation, const Element& element) {
   conversation.finish();
   const Toolkit toolkit = toolkitOf(conversation, element);
   const bool tells = toolkit == Toolkit::chromium || toolkit == Toolkit::gecko || toolkit == Toolkit::qt;
-  return frame && (shows || !tells);
+  if (!frame || (tells && !shows)) return false;
+  return toolkit != Toolkit::qt || isInList(conversation, element, *frame);
 }
 
 }  // namespace

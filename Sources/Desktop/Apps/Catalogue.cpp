@@ -35,6 +35,13 @@ std::string stateOf(const std::vector<fs::path>& folders) {
   return state;
 }
 
+/// Whether a desktop file's command has no words of its own behind the program.
+bool isPlain(std::string_view command) {
+  const std::vector<std::string_view> words = Base::split(Base::trimmed(command), ' ');
+  return std::all_of(words.begin() + 1, words.end(),
+                     [](std::string_view each) { return each.starts_with('%') || each.empty(); });
+}
+
 InstalledApp read(GDesktopAppInfo* info, const fs::path& file) {
   InstalledApp app;
   app.file = file;
@@ -51,6 +58,7 @@ InstalledApp read(GDesktopAppInfo* info, const fs::path& file) {
   app.emulates = categories.find(";TerminalEmulator;") != std::string::npos;
   app.terminal = app.emulates || g_desktop_app_info_get_boolean(info, G_KEY_FILE_DESKTOP_KEY_TERMINAL);
   app.listed = g_app_info_should_show(G_APP_INFO(info));
+  app.plain = isPlain(orEmpty(g_app_info_get_commandline(G_APP_INFO(info))));
   return app;
 }
 

@@ -19,6 +19,7 @@ struct InstalledApp {
   std::string program;      ///< as its command begins
   std::string icon;         ///< a file, or a name among the theme's
   bool listed = false;      ///< for the person's menus
+  bool plain = false;       ///< it starts the program with nothing but files: others of the program lead to parts of it
   bool emulates = false;    ///< it is a terminal itself
   bool terminal = false;    ///< it is one, or runs in one
 };

@@ -31,19 +31,24 @@ std::vector<std::string> textsOf(pid_t pid, const char* file) {
   return all;
 }
 
+/// The one in the person's menus that starts a program. Of several, as for each page of the settings, that of the
+/// program's own name, or the one that leads to no part of it.
+const InstalledApp* listedFor(const Catalogue::All& apps, const std::string& program) {
+  const auto starts = [&](const InstalledApp& each) {
+    return each.listed && std::filesystem::path(each.program).filename() == program;
+  };
+  auto found = first(apps, [&](const InstalledApp& each) { return starts(each) && each.fileName == program; });
+  if (!found) found = first(apps, [&](const InstalledApp& each) { return starts(each) && each.plain; });
+  return found ? found : first(apps, starts);
+}
+
 const InstalledApp* runningAs(const Catalogue::All& apps, pid_t pid) {
   std::vector<std::string> command = textsOf(pid, "cmdline");
   std::string names[] = {programOf(pid), command.empty() ? "" : command.front()};
   for (const std::string& path : names) {
     std::string name = std::filesystem::path(path).filename();
     if (name.empty()) continue;
-    const auto starts = [&](const InstalledApp& each) {
-      return each.listed && std::filesystem::path(each.program).filename() == name;
-    };
-    // Of those that one program brings, as for each page of the settings, the one of its own name.
-    auto found = first(apps, [&](const InstalledApp& each) { return starts(each) && each.fileName == name; });
-    if (!found) found = first(apps, starts);
-    if (found) return found;
+    if (auto found = listedFor(apps, name)) return found;
   }
   return nullptr;
 }
@@ -52,10 +57,7 @@ const InstalledApp* runningAs(const Catalogue::All& apps, pid_t pid) {
 /// one in their menus.
 const InstalledApp* asListed(const Catalogue::All& apps, const InstalledApp* found) {
   if (!found || found->listed) return found;
-  const std::string program = std::filesystem::path(found->program).filename();
-  auto listed = first(apps, [&](const InstalledApp& each) {
-    return each.listed && std::filesystem::path(each.program).filename() == program;
-  });
+  auto listed = listedFor(apps, std::filesystem::path(found->program).filename());
   return listed ? listed : found;
 }
 

@@ -67,7 +67,11 @@ void DesktopKeys::showDesktop(X11::Connection& x) {
     if (std::ranges::count(now, each) > 0) left.push_back(each);
   }
   if (!left.empty() && std::ranges::all_of(left, [&](xcb_window_t each) { return isHidden(x, each); })) {
-    for (xcb_window_t each : left | std::views::reverse) xcb_map_window(x, each);
+    // Some managers keep minimized windows mapped, and bring back none that is mapped again.
+    constexpr uint32_t fromPager = 2;
+    for (xcb_window_t each : left | std::views::reverse) {
+      X11::askManager(x, each, "_NET_ACTIVE_WINDOW", {fromPager, XCB_CURRENT_TIME, 0});
+    }
     return;
   }
   std::ranges::copy_if(now, std::back_inserter(hidden_), [&](xcb_window_t each) { return !isHidden(x, each); });

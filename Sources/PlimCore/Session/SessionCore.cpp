@@ -237,12 +237,14 @@ void SessionCore::checkWindow(const Request& request) {
   if (now && now != last->window) throw FocusChanged(*app, app, 0);
 }
 
-void SessionCore::noteWindow(const Request& request) {
+/// Where the step that began then has led. What came to the front while the person did something may be theirs.
+void SessionCore::noteWindow(const Request& request, double began) {
   constexpr size_t most = 100;
   const std::optional<std::string> by = request.by.identity(), app = request.workplace();
   if (!by || !app || surfaceOf(request.action, app) != AgentSurface::screen) return;
   const std::optional<uint32_t> window = services_.sink.windowOf(*app);
   Base::Monitor::Hold hold(monitor_);
+  if (arbiter_.lastHumanInput >= began) return;
   if (!window) return void(lastWindows_.erase(*by));
   if (lastWindows_.size() >= most) lastWindows_.clear();
   lastWindows_[*by] = {*app, *window, services_.clock.now()};
@@ -250,6 +252,7 @@ void SessionCore::noteWindow(const Request& request) {
 
 std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quietly, bool leave) {
   InputSink& sink = services_.sink;
+  const double began = services_.clock.now();
   const Action& given = request.action;
   SecretUse use = SecretUse::person();
   if (request.by.isAgent()) {
@@ -286,7 +289,7 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
     sink.perform(action);
   }
   hide();
-  if (request.by.isAgent()) noteWindow(request);
+  if (request.by.isAgent()) noteWindow(request, began);
   return nullptr;
 }
 

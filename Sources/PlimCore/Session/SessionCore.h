@@ -153,7 +153,7 @@ class SessionCore {
   Done runForPerson(const Request& request, const Lanes::Turn& turn);
   std::shared_ptr<ShellJob> perform(const Request& request, bool quietly, bool leave);
   void checkWindow(const Request& request);
-  void noteWindow(const Request& request);
+  void noteWindow(const Request& request, double began);
   void notePasted(const Request& request);
   std::shared_ptr<ShellJob> performUnless(const std::stop_token& stopped, const Request& request, bool quietly,
                                           bool leave);

@@ -112,7 +112,7 @@ struct HostPolicy : virtual CorePolicy {
   // Shell commands.
 
   // The first list of allowed commands.
-  std::vector<std::string> agentShellAllowed = {"xcodebuild", "xcrun simctl", "swift build", "swift test"};
+  std::vector<std::string> agentShellAllowed = {};
   int64_t agentShellOutputChars = 20000;  // longest shell output returned to an agent, in characters
 
   // Lanes, confirmations and the approval queue.

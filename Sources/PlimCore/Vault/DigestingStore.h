@@ -29,7 +29,7 @@ class DigestingStore : public SecretStore, public SecretCreationStore {
   /// The item's name in a key of the table.
   static std::string nameIn(const std::string& key);
 
-  std::string place() const override { return inner_->place(); }
+  PlimWords::Phrase place() const override { return inner_->place(); }
   std::vector<KeptSecret> items() override { return inner_->items(); }
   /// Also makes sure that the table knows it: another program or device may have kept it.
   std::optional<std::string> value(const std::string& name) override;

@@ -13,7 +13,7 @@ MemoryStore::MemoryStore(const std::map<std::string, std::string>& values) {
   for (const auto& [name, value] : values) held_[name] = {value, KeptSecret::value(name).item};
 }
 
-std::string MemoryStore::place() const { return "메모리 (plim-host를 끄면 사라져요)"; }
+PlimWords::Phrase MemoryStore::place() const { return PlimWords::phrase("메모리 (plim-host를 끄면 사라져요)"); }
 
 std::vector<KeptSecret> MemoryStore::items() {
   Base::Monitor::Hold hold(monitor_);

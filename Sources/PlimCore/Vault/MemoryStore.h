@@ -15,7 +15,7 @@ class MemoryStore : public SecretStore {
   /// Values under their names, as plain value items.
   explicit MemoryStore(const std::map<std::string, std::string>& values = {});
 
-  std::string place() const override;
+  PlimWords::Phrase place() const override;
   std::vector<KeptSecret> items() override;
   std::optional<std::string> value(const std::string& name) override;
   void keep(const std::string& value, const VaultItem& item) override;
@@ -38,7 +38,7 @@ class ReadOnceStore : public SecretStore {
   /// Reads everything at once, or throws the store's error.
   explicit ReadOnceStore(SecretStore& source);
 
-  std::string place() const override { return place_; }
+  PlimWords::Phrase place() const override { return place_; }
   std::vector<KeptSecret> items() override { return kept_; }
   std::optional<std::string> value(const std::string& name) override;
   std::map<std::string, std::string> allValues() override { return values_; }
@@ -49,7 +49,7 @@ class ReadOnceStore : public SecretStore {
   void remove(const std::string&) override { throw ReadOnly(); }
 
  private:
-  const std::string place_;
+  const PlimWords::Phrase place_;
   const std::vector<KeptSecret> kept_;
   const std::map<std::string, std::string> values_;
 };

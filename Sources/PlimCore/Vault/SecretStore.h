@@ -15,6 +15,7 @@
 #include "Base/Time/Date.h"
 #include "PlimCore/Vault/TypedItem.h"
 #include "PlimCore/Vault/VaultItem.h"
+#include "PlimWords/Phrase.h"
 
 namespace PlimCore {
 
@@ -57,7 +58,7 @@ class SecretStore {
   virtual ~SecretStore() = default;
 
   /// Where the values live, for the person.
-  virtual std::string place() const = 0;
+  virtual PlimWords::Phrase place() const = 0;
   virtual std::vector<KeptSecret> items() = 0;
   virtual std::optional<std::string> value(const std::string& name) = 0;
   /// Replaces an item of that name, value and description.
@@ -100,7 +101,7 @@ class SecretStoreOn : public SecretStore {
  public:
   explicit SecretStoreOn(SecretStore& inner) : inner_(inner) {}
 
-  std::string place() const override { return inner_.place(); }
+  PlimWords::Phrase place() const override { return inner_.place(); }
   std::vector<KeptSecret> items() override { return inner_.items(); }
   std::optional<std::string> value(const std::string& name) override { return inner_.value(name); }
   std::map<std::string, std::string> allValues() override { return inner_.allValues(); }

@@ -21,7 +21,7 @@ class SwitchStore : public SecretStore {
  public:
   struct Place {
     std::string id;
-    std::string title;  ///< for the person
+    PlimWords::Phrase title;  ///< for the person
     std::shared_ptr<SecretStore> store;
   };
   /// The place in which an operation began.
@@ -76,7 +76,7 @@ class SwitchStore : public SecretStore {
   /// Called after each write that went well; returns at once. Set before other threads write.
   void onWrite(std::function<void()> call) { wrote_ = std::move(call); }
 
-  std::string place() const override { return current().store->place(); }
+  PlimWords::Phrase place() const override { return current().store->place(); }
   std::vector<KeptSecret> items() override { return current().store->items(); }
   std::optional<std::string> value(const std::string& name) override { return current().store->value(name); }
   std::map<std::string, std::string> allValues() override { return current().store->allValues(); }

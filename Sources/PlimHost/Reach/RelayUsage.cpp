@@ -53,8 +53,8 @@ void RelayUsage::used(int64_t fromServer, int64_t toServer) {
   worker_.post([=, this] {
     const Month month = add(fromServer, toServer, Base::Date::now());
     if (fromServer + toServer < policy_.relayLogBytes) return;
-    log_("relay: last minute " + size(fromServer) + " from Cloudflare, " + size(toServer) + " to; this month " +
-         size(month.fromCloudflare) + " from, " + size(month.toCloudflare) + " to");
+    log_("relay: last minute " + size(fromServer) + " from the relay, " + size(toServer) + " to it; this month " +
+         size(month.fromCloudflare) + " from, " + size(month.toCloudflare) + " to it");
   });
 }
 
@@ -68,13 +68,8 @@ int RelayUsage::command(const std::vector<std::string>&) {
   }
   if (months.empty()) fmt::print("The relay has carried nothing yet.\n");
   for (const auto& [name, month] : months) {
-    fmt::print("{}  {} from Cloudflare, {} to Cloudflare\n", name, size(month.fromCloudflare),
-               size(month.toCloudflare));
+    fmt::print("{}  {} from the relay, {} to it\n", name, size(month.fromCloudflare), size(month.toCloudflare));
   }
-  fmt::print(
-      "Cloudflare bills what its edge sends to the TURN client (this computer) after 1,000 GB free, then $0.05/GB; "
-      "what "
-      "goes on to phones may count too (docs/relay.md).\n");
   return 0;
 }
 

@@ -1,5 +1,6 @@
 #include "PlimHost/Reports/HostPulseSender.h"
 
+#include "Base/Text/URL.h"
 #include "Base/Threads/Monitor.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/HostRunFile.h"
@@ -31,6 +32,7 @@ void HostPulseSender::run() {
 bool HostPulseSender::send(const Pulse::Beat& beat) {
   const PlimCore::Policy& policy = services_.policy;
   const ReportLine& line = services_.line;
+  if (!Base::isSetUp(policy.pulseURL)) return false;  // nobody asked to hear it
   try {
     const std::optional<std::string> url =
         Pulse::url(policy.pulseURL, policy.pulseEndpoint, beat, policy.pulseErrorChars);

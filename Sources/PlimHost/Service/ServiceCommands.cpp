@@ -45,6 +45,8 @@ std::optional<Base::JSON> installed() {
   }
 }
 
+Failed notInstalled() { return Failed(agentFile().string() + ": not installed (plim-host service install)"); }
+
 /// The installed program with its arguments; missing when the property list tells no such.
 std::optional<Words> program() {
   const std::optional<Base::JSON> list = installed();
@@ -271,9 +273,7 @@ void quit() { launchctl({"stop", target()}); }
 
 void reload() {
   const std::optional<Words> words = program();
-  if (!words || words->empty()) {
-    throw Failed(agentFile().string() + ": not installed (plim-host service install)");
-  }
+  if (!words || words->empty()) throw notInstalled();
   try {
     writeAgent(words->front(), {words->begin() + 1, words->end()});
   } catch (const std::exception& error) {
@@ -290,6 +290,7 @@ void restart(bool reopeningSetup) {
       // The window stays closed.
     }
   }
+  if (!std::filesystem::exists(agentFile())) throw notInstalled();
   const std::optional<Base::JSON> list = installed();
   if (!list || !HostService::isStale(*list)) {
     launchctl({"kickstart", "-k", target()});
@@ -301,7 +302,7 @@ void restart(bool reopeningSetup) {
 std::string launchctl(const Words& words) {
   const System::LoginAgent::Answer answer = System::LoginAgent(executable()).launchctl(words);
   if (answer.status == 0) return answer.output;
-  throw Failed("launchctl " + (words.empty() ? "" : words[0]) + ": " + std::string(Base::trimmed(answer.output)));
+  throw Failed("service " + (words.empty() ? "" : words[0]) + ": " + std::string(Base::trimmed(answer.output)));
 }
 
 std::string target() { return domain() + "/" + std::string(HostService::label); }

@@ -9,6 +9,7 @@
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Log/StandingTrouble.h"
 
 namespace plim_host::ShellFile {
 namespace {
@@ -33,7 +34,7 @@ ShellSettings load() {
   try {
     settings = file().read().value_or(standard());
   } catch (const std::exception& error) {
-    logLine("shell.json: " + std::string(error.what()) + "; shell is off");
+    logStanding("shell.json: " + std::string(error.what()) + "; shell is off");
     settings = ShellSettings::closed();
   }
   if (std::optional<ShellSettings> before = seen.changed(settings)) {
@@ -78,7 +79,8 @@ int command(const std::vector<std::string>& arguments) {
   }
   ShellSettings settings = load();
   fmt::print("local door: {}, remote door: {}\n", Base::textOf(settings.local), Base::textOf(settings.remote));
-  fmt::print("allowed: {}  (edit {})\n", Base::joined(settings.commands, ", "), file().path().string());
+  fmt::print("allowed: {}  (edit {})\n", settings.commands.empty() ? "nothing" : Base::joined(settings.commands, ", "),
+             file().path().string());
   if (settings.local == ShellMode::all || settings.remote == ShellMode::all) {
     fmt::print("WARNING: all means an agent can run any command as you, without asking.\n");
   }

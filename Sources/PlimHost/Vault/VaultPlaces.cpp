@@ -18,35 +18,39 @@ namespace {
 
 using PlimCore::SecretStore;
 using PlimVault::KeychainStore;
+using PlimWords::Phrase;
+using PlimWords::phrase;
 using Place = PlimCore::SwitchStore::Place;
 
-Place unavailable(const std::string& id, const std::string& title, const std::string& why) {
+Place unavailable(const std::string& id, const Phrase& title, const std::string& why) {
   return {id, title, std::make_shared<UnavailableVault>(title, [why] { throw std::runtime_error(why); })};
 }
 
 /// The separate vault for what agents have the person type, when it is registered or the person chose it.
 void addInput(std::vector<Place>& places, const std::string& chosen) {
   using PlimVault::PinnedKeychain::Failure;
-  const std::string id = "vault-input", title = "독립 입력 금고 · ";
+  const std::string id = "vault-input";
+  const Phrase title = phrase("독립 입력 금고");
   std::exception_ptr why = std::make_exception_ptr(Failure(Failure::Kind::changed));
   try {
     const double patience = PlimCore::Policy::standard().vaultInputReadSeconds;
     if (const auto found = VaultInputSetup::read(patience)) {
-      return places.push_back({id, title + found->manifest.keychain.path, found->store});
+      return places.push_back({id, phrase("%@ · %@", title, found->manifest.keychain.path), found->store});
     }
   } catch (const std::exception& error) {
     logLine("vault: independent input registration unavailable: " + std::string(error.what()));
     why = std::current_exception();
   }
   if (chosen != id) return;
-  const std::string unusable = title + "설정 확인 필요";
+  const Phrase unusable = phrase("%@ · %@", title, phrase("설정 확인 필요"));
   places.push_back(
       {id, unusable, std::make_shared<UnavailableVault>(unusable, [why] { std::rethrow_exception(why); })});
 }
 
 /// The vault that devices share, when there is one or the person chose it.
 void addShared(std::vector<Place>& places, const VaultSources& sources, const std::string& chosen) {
-  const std::string id = "plim", title = "plim 금고";
+  const std::string id = "plim";
+  const Phrase title = phrase("plim 금고");
   std::string why = "this host has none";
   try {
     if (sources.shared) return places.push_back({id, title, sources.shared()});
@@ -61,16 +65,17 @@ void addShared(std::vector<Place>& places, const VaultSources& sources, const st
 
 std::shared_ptr<PlimCore::SwitchStore> vaultStore(const VaultSources& sources,
                                                   const std::shared_ptr<PlimCore::VaultDigests>& digests) {
-  std::vector<Place> places = {{"mac", "이 Mac", std::make_shared<KeychainStore>(sources.keychain)}};
+  std::vector<Place> places = {{"mac", phrase("이 Mac"), std::make_shared<KeychainStore>(sources.keychain)}};
   std::string chosen = "vault.json";  // an id of its own while the file tells none
   try {
     chosen = VaultFile::place();
   } catch (const std::exception& error) {
     logLine("vault.json: " + std::string(error.what()) + "; the vault cannot be used until the host starts again");
-    places.push_back(unavailable(chosen, chosen + " · 설정 확인 필요", "vault.json cannot be read"));
+    places.push_back(
+        unavailable(chosen, phrase("%@ · %@", chosen, phrase("설정 확인 필요")), "vault.json cannot be read"));
   }
   if (chosen == "icloud") {
-    places.push_back(unavailable(chosen, "iCloud 키체인", "there is no iCloud keychain on this computer"));
+    places.push_back(unavailable(chosen, phrase("iCloud 키체인"), "there is no iCloud keychain on this computer"));
   }
   addInput(places, chosen);
   addShared(places, sources, chosen);

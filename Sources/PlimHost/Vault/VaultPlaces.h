@@ -23,9 +23,10 @@ namespace plim_host {
 class UnavailableVault : public PlimCore::SecretStore {
  public:
   /// `fail` throws what every use throws.
-  UnavailableVault(std::string place, std::function<void()> fail) : place_(std::move(place)), fail_(std::move(fail)) {}
+  UnavailableVault(PlimWords::Phrase place, std::function<void()> fail)
+      : place_(std::move(place)), fail_(std::move(fail)) {}
 
-  std::string place() const override { return place_; }
+  PlimWords::Phrase place() const override { return place_; }
   std::vector<PlimCore::KeptSecret> items() override { return fail_(), std::vector<PlimCore::KeptSecret>(); }
   std::optional<std::string> value(const std::string&) override { return fail_(), std::nullopt; }
   void keep(const std::string&, const PlimCore::VaultItem&) override { fail_(); }
@@ -34,7 +35,7 @@ class UnavailableVault : public PlimCore::SecretStore {
   void remove(const std::string&) override { fail_(); }
 
  private:
-  const std::string place_;
+  const PlimWords::Phrase place_;
   const std::function<void()> fail_;
 };
 

@@ -18,15 +18,19 @@ constexpr std::string_view usage =
     "usage: plim-host vault-input [keychain <absolute-new-path> | initialize <absolute-existing-keychain-path> | "
     "grants | grant ... | revoke ... | remove-copies] (see plim-host vault-input grant)\n";
 
+struct NotInstalled : std::runtime_error {
+  NotInstalled() : std::runtime_error("Independent vault input is not installed.") {}
+};
+
 VaultInputSetup::Registered registered() {
   std::optional<VaultInputSetup::Registered> found = VaultInputSetup::read();
-  if (!found) throw Failure(Failure::Kind::invalidIdentity);
+  if (!found) throw NotInstalled();
   return std::move(*found);
 }
 
 void show(const Terminal& terminal) {
   const std::optional<VaultInputSetup::Registered> found = VaultInputSetup::read();
-  if (!found) return terminal.print("Independent vault input is not installed.");
+  if (!found) return terminal.print(NotInstalled().what());
   const VaultInputSetup::Manifest& manifest = found->manifest;
   terminal.print("Pinned keychain: " + manifest.keychain.path);
   terminal.print("Store: " + manifest.keychain.storeID);
@@ -86,6 +90,8 @@ int run(const Arguments& arguments, const Terminal& terminal) {
     return 2;
   } catch (const NotOwner& refusal) {
     fmt::print(stderr, "{}\n", refusal.what());
+  } catch (const NotInstalled& nothing) {
+    fmt::print(stderr, "{} Begin with: plim-host vault-input keychain <absolute-new-path>\n", nothing.what());
   } catch (const std::exception& error) {
     fmt::print(stderr,
                "Vault input setup failed ({}). Existing and incomplete registration files are preserved; no automatic "

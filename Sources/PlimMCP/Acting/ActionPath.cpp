@@ -202,6 +202,15 @@ Action asChoice(const CoreRunner& runner, const Action& action) {
   return {Action::Menu{{element->node->label}}};
 }
 
+/// What the person reads beside a question about the action: of a click on an item of a menu at least the item.
+std::optional<std::string> summaryFor(const CoreRunner& runner, const Wanted& wanted) {
+  if (wanted.summary || !wanted.action.as<Action::Click>()) return wanted.summary;
+  const Action choice = asChoice(runner, wanted.action);
+  const auto* menu = choice.as<Action::Menu>();
+  if (!menu) return std::nullopt;
+  return AgentCardText::said(menu->path.back(), runner.filter, runner.policy.agentSummaryChars);
+}
+
 /// Whether the action closes a tab, and others of its window stay.
 bool leavesTabs(CoreRunner& runner, const Action& action, const std::string& app) {
   const auto* key = action.as<Action::Key>();
@@ -238,7 +247,7 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
                                .app = wanted.workplace,
                                .inApp = wanted.app,
                                .endsApp = endsApp(runner, wanted),
-                               .summary = wanted.summary};
+                               .summary = summaryFor(runner, wanted)};
   Performed done;
   const StepsTaken steps;
   ScreenTurn turn = screenTurn(runner, request, [&](std::optional<PlimCore::ScreenWait::Kind> after) {

@@ -64,7 +64,7 @@ VaultInputCard VaultInputCard::of(const About& about, const PlimCore::SecretFilt
     throw VaultInputError(Code::unsupported);
   }
   if (create->scope != about.scope) throw VaultInputError(Code::scopeChanged);
-  if (about.owner.empty() || about.requester.empty() || about.storeTitle.empty()) {
+  if (about.owner.empty() || about.requester.empty() || about.storeTitle.key.empty()) {
     throw VaultInputError(Code::badArguments);
   }
   return {.input = about.input,

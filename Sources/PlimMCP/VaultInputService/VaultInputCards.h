@@ -25,9 +25,9 @@ struct VaultInputCard {
   struct About {
     const VaultInputRequest& input;
     const VaultInputScope& scope;
-    std::string owner;       ///< the id of the agent key
-    std::string requester;   ///< its agent
-    std::string storeTitle;  ///< of the vault
+    std::string owner;             ///< the id of the agent key
+    std::string requester;         ///< its agent
+    PlimWords::Phrase storeTitle;  ///< of the vault
   };
   /// Only for new plain values. Throws VaultInputError.
   static VaultInputCard of(const About& about, const PlimCore::SecretFilter& filter,

@@ -22,7 +22,7 @@ class VaultInputCreationAdapter {
   VaultInputCreationAdapter(PlimCore::SwitchStore& vault, Context context);
 
   const Context& context() const { return context_; }
-  const std::string& title() const { return selection_.place.title; }
+  const PlimWords::Phrase& title() const { return selection_.place.title; }
 
   void validateSelection() const;
   /// What a request would write, when it can.

@@ -83,7 +83,7 @@ bool isPlainValue(const VaultItem& item) {
 
 }  // namespace
 
-std::string KeychainStore::place() const { return "이 Mac의 키체인 (app.plim.vault)"; }
+PlimWords::Phrase KeychainStore::place() const { return PlimWords::phrase("이 Mac의 키체인 (app.plim.vault)"); }
 
 std::vector<KeptSecret> KeychainStore::items() {
   const auto kept = read("list");

@@ -28,7 +28,7 @@ class KeychainStore : public PlimCore::SecretStore, public PlimCore::SecretCreat
   explicit KeychainStore(std::shared_ptr<const System::Keychain> keychain, Place place = Place::login)
       : keychain_(std::move(keychain)), place_(place) {}
 
-  std::string place() const override;
+  PlimWords::Phrase place() const override;
   std::vector<PlimCore::KeptSecret> items() override;
   std::optional<std::string> value(const std::string& name) override;
   std::map<std::string, std::string> allValues() override;

@@ -48,8 +48,8 @@ E2EError::E2EError(Kind kind, const std::string& service, const std::string& abo
 
 E2EStore::E2EStore(Services services) : services_(std::move(services)), tries_(services_.policy.vaultWriteTries) {}
 
-std::string E2EStore::place() const {
-  return fmt::format("plim 금고 ({}, 종단간 암호화)", services_.policy.serviceDomain);
+PlimWords::Phrase E2EStore::place() const {
+  return phrase("plim 금고 (%@, 종단간 암호화)", services_.policy.serviceDomain);
 }
 
 E2EStore::Turn::Turn(E2EStore& store) : came_(store.services_.time.now()), hold_(store.monitor_) {
@@ -245,7 +245,7 @@ class E2EStore::Draft : public PlimCore::SecretStore {
 
   const VaultState& state() const { return vault_.state; }
 
-  std::string place() const override { return store_.place(); }
+  PlimWords::Phrase place() const override { return store_.place(); }
   std::vector<PlimCore::KeptSecret> items() override {
     std::vector<PlimCore::KeptSecret> items;
     for (const VaultEntry& each : vault_.entries) items.push_back({each.item, each.kept});

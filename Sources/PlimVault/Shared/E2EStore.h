@@ -53,7 +53,7 @@ class E2EStore : public PlimCore::SecretStore {
 
   // A device in no vault has an empty one, and makes a vault with the first item that it keeps.
 
-  std::string place() const override;
+  PlimWords::Phrase place() const override;
   std::vector<PlimCore::KeptSecret> items() override;
   std::optional<std::string> value(const std::string& name) override;
   std::map<std::string, std::string> allValues() override;

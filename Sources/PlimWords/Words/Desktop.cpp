@@ -46,6 +46,9 @@ static constexpr OwnRow desktopRows[] = {
      "로그인 암호나 폰의 Face ID로 열어요. 열려 있어도 값을 쓸 때마다 물어요",
      "Opens with your login password or the phone's Face ID. Open or not, each use is still asked"},
 
+    {"금고가 잠겨 있어요. Face ID로 연 다음 다시 골라 주세요", "금고가 잠겨 있어요. 연 다음 다시 골라 주세요",
+     "The vault is locked. Open it, then pick again"},
+
     // Cards
     {"%@ Mac 보안 창에 비밀 금고의 %@을(를) 넣고 ‘%@’을(를) 누르려고 해요.%@",
      "%@ 보안 창에 비밀 금고의 %@을(를) 넣고 ‘%@’을(를) 누르려고 해요.%@",
@@ -58,6 +61,9 @@ static constexpr OwnRow desktopRows[] = {
     {"'이름 주소'로 써요: 이름은 소문자·숫자·-·_ (macbook), 주소는 그 Mac이 원격 문으로 보여 주는 https://m-….%@예요",
      "'이름 주소'로 써요: 이름은 소문자·숫자·-·_ (laptop), 주소는 그 컴퓨터가 원격 문으로 보여 주는 https://m-….%@예요",
      "Type 'name address': a name in lowercase letters, digits, - or _ (laptop), and the address its remote door shows, https://m-….%@"},
+
+    // The panel
+    {"plim vault…", "plim 금고…", "plim vault…"},
 
     // Settings
     {"메뉴 막대 항목", "트레이의 plim", "plim in the tray"},

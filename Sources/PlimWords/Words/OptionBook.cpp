@@ -237,6 +237,8 @@ static constexpr Row optionBookRows[] = {
     {"이 Mac을 plim 금고에서 뺄까요? 다시 들어오려면 참가 코드가 있어야 해요",
      "Take this Mac out of the plim vault? It needs a join code to come back"},
     {"독립 입력 금고", "Independent input vault"},
+    {"설정 확인 필요", "needs a look at its settings"},
+    {"메모리 (plim-host를 끄면 사라져요)", "Memory (gone when plim-host ends)"},
     {"`plim-host vault-input initialize`로 등록한 별도 키체인이에요. 빈 채로 옮겨요(지금 금고의 값을 복사하지 않아요). 고른 뒤 호스트를 다시 시작해야 에이전트의 비밀 입력 요청을 받아요",
      "A separate keychain registered with `plim-host vault-input initialize`. It is picked empty (the current vault's values are not copied). The host must restart after choosing before it takes an agent's secure-input requests"},
     {"독립 입력 금고 + 지금 값 복사", "Independent input vault + copy current values"},

@@ -340,8 +340,8 @@ void Session::write() {
 /// The next packet; its length, 0 when none may leave now, or an error. The stream and the datagrams take turns.
 ngtcp2_ssize Session::writeOne(ngtcp2_path& path, uint64_t now) {
   while (true) {
-    const bool stream = stream_ >= 0 && !streamBlocked_ && outgoing_.waits();
-    const bool datagram = established_ && datagrams_.next() && hasRoomForDatagram();
+    const bool stream = streamGoesOn();
+    const bool datagram = established_ && datagrams_.next() && leavesRoom(2);
     datagramsTurn_ = datagram && (!stream || (!datagramsTurn_ && !datagrams_.isSpare()));
     const ngtcp2_ssize count = datagramsTurn_ ? writeDatagram(path, now) : writeStream(path, now);
     if (count != NGTCP2_ERR_STREAM_DATA_BLOCKED) return count;
@@ -349,13 +349,17 @@ ngtcp2_ssize Session::writeOne(ngtcp2_path& path, uint64_t now) {
   }
 }
 
-/// Datagrams never fill the way. The library asks after lost packets only while some of the stream are among them, so
-/// with nothing but datagrams on a way that broke, it would wait for ever.
-bool Session::hasRoomForDatagram() const {
+/// The way is never filled. To the library a full one that loses packets is one that carries less, and on a network
+/// that always loses some it would soon use next to nothing of it. And it asks after lost packets only while some of
+/// the stream are among them, so datagrams leave room for one of those: else it would wait for ever once a way broke.
+bool Session::leavesRoom(size_t packets) const {
   ngtcp2_conn_stat way;
   ngtcp2_conn_get_conn_stat(connection_.get(), &way);
-  return way.bytes_in_flight + maxPacket < way.cwnd;
+  const bool isFirst = way.bytes_in_flight == 0 && packets == 1;  // it goes on the smallest way too
+  return isFirst || way.bytes_in_flight + packets * maxPacket < way.cwnd;
 }
+
+bool Session::streamGoesOn() const { return stream_ >= 0 && !streamBlocked_ && outgoing_.waits() && leavesRoom(1); }
 
 ngtcp2_ssize Session::writeDatagram(ngtcp2_path& path, uint64_t now) {
   // The library would wait for ever with one that is too large.
@@ -381,7 +385,7 @@ void Session::tell(const std::optional<Datagrams::Ended>& group) {
 }
 
 ngtcp2_ssize Session::writeStream(ngtcp2_path& path, uint64_t now) {
-  const bool some = stream_ >= 0 && !streamBlocked_ && outgoing_.waits();
+  const bool some = streamGoesOn();
   ngtcp2_vec pieces[16];
   size_t pieceCount = 0;
   if (some) {

@@ -82,7 +82,8 @@ class Session final : public Connection, public std::enable_shared_from_this<Ses
   void received(std::string_view bytes, bool last);
   void askAgain();
   ngtcp2_ssize writeOne(ngtcp2_path& path, uint64_t now);
-  bool hasRoomForDatagram() const;
+  bool leavesRoom(size_t packets) const;
+  bool streamGoesOn() const;
   ngtcp2_ssize writeDatagram(ngtcp2_path& path, uint64_t now);
   ngtcp2_ssize writeStream(ngtcp2_path& path, uint64_t now);
   void tell(const std::optional<Datagrams::Ended>& group);

@@ -1,3 +1,4 @@
+#include "Base/Text/URL.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimProtocol/Messages/OptionPages.h"
 #include "PlimWords/Phrase.h"
@@ -14,10 +15,12 @@ using PlimWords::phrase;
 HostOptionEntries connectionOptions() {
   return {switchEntry({"flag.rendezvous", connection, "밖에서 폰으로 연결"}, LaunchSwitch::rendezvous,
                       [](const Host& host) {
+                        if (!Base::isSetUp(host.policy.serviceURL)) return noService();
                         return phrase("집 밖에서도 폰이 %@로 이 Mac을 찾아요", host.policy.serviceDomain);
                       }),
           switchEntry({"flag.mcpRelay", connection, "AI가 밖에서 들어오기"}, LaunchSwitch::mcpRelay,
                       [](const Host& host) {
+                        if (!Base::isSetUp(host.policy.serviceURL)) return noService();
                         return phrase("%@ 주소로 원격 에이전트가 들어와요. 암호는 이 Mac에서만 풀려요",
                                       host.policy.serviceDomain);
                       }),

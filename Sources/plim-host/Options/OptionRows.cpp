@@ -100,6 +100,10 @@ HostOptionEntry switchEntry(RowPlace place, LaunchSwitch which, std::function<Ro
   return {.id = std::move(id), .rows = std::move(rows), .pick = std::move(save)};
 }
 
+PlimWords::Phrase noService() {
+  return PlimWords::phrase("이 컴퓨터에 plim 서비스가 설정되지 않아 쓸 수 없어요 (services.json의 service)");
+}
+
 std::string doorText(uint16_t port, Lang lang) {
   return port == 0 ? say(phrase("꺼짐"), lang) : fmt::format("127.0.0.1:{}", port);
 }

@@ -80,6 +80,9 @@ HostOptionEntry launchEntry(RowPlace place, RowLaunchSetting launch);
 HostOptionEntry switchEntry(RowPlace place, PlimCore::LaunchSwitch which,
                             std::function<RowText(const Host&)> whenOn = {});
 
+/// Why what needs the person's own plim service does not work here.
+PlimWords::Phrase noService();
+
 /// How a door on this machine is shown; 0 is closed.
 std::string doorText(uint16_t port, PlimWords::Lang lang);
 

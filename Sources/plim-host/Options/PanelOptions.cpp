@@ -117,11 +117,10 @@ std::vector<HostOption> deviceRows(const Host& host, Lang lang) {
 
 std::vector<HostOption> welcomeRows(const Host& host, Lang lang) {
   const std::string& page = host.policy.welcomePage;
-  HostOption row = RowPlace{"welcome", OptionPages::devices, "트랙패드 체험"}.row(
-      lang,
-      Base::isSetUp(page) ? page : say(phrase("%@이(가) 아직 설정되지 않았어요", host.policy.serviceDomain), lang));
+  if (!Base::isSetUp(page)) return {};  // it leads there
+  HostOption row = RowPlace{"welcome", OptionPages::devices, "트랙패드 체험"}.row(lang, page);
   row.change = HostOption::Change::elsewhere;
-  if (Base::isSetUp(page) && host.ownScreen && host.ownScreen->welcome) {
+  if (host.ownScreen && host.ownScreen->welcome) {
     row.action = RowChoice{HostOption::pad, "시작",
                            "폰이 트랙패드가 되고 Mac에 '폰으로 여기를 눌러 보세요'가 떠요. 누르면 브라우저에서 체험이 "
                            "이어져요"}

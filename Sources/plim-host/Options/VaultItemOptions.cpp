@@ -102,7 +102,7 @@ std::vector<HostOption> itemRows(const Host& host, Lang lang) {
   if (items) state = items->empty() ? phrase("비어 있음") : phrase("%@개", items->size());
   HostOption head = RowPlace{"vault", vault, "보관 위치"}.row(lang, say(state, lang));
   head.change = HostOption::Change::elsewhere;
-  head.how = say(vaultPlace(*host.vault.store, host.policy), lang);
+  head.how = say(host.vault.store->place(), lang);
   if (!items) return {head};
   head.keeps = RowChoice{PlimProtocol::KeepValue::takesLogins, "값 넣기",
                          "값이나 로그인(아이디와 암호, 쓰는 사이트)을 넣으면 Mac의 금고에만 들어가요. 이 기기에는 남지 "
@@ -125,9 +125,7 @@ HostOptionEntry itemsEntry() {
       logLine("vault: removed " + name + " by " + who);
     };
   };
-  auto basis = [](const Host& host) {
-    return RowBasis{host.vaultShown.snapshot, vaultPlace(*host.vault.store, host.policy).key};
-  };
+  auto basis = [](const Host& host) { return RowBasis{host.vaultShown.snapshot, host.vault.store->place().key}; };
   return {.id = "vault", .rows = itemRows, .laterFor = later, .basis = basis, .many = true};
 }
 

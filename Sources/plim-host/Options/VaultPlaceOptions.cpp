@@ -63,8 +63,7 @@ std::vector<HostOption> placeRows(const Host& host, Lang lang) {
   }
   std::vector<HostOption> rows = {RowPlace{"vaultPlace", vault, "금고 위치"}.row(lang, store.current().id, choices)};
   if (!isOffered(host, shared)) {
-    const auto why = phrase("이 컴퓨터에 plim 서비스가 설정되지 않아 쓸 수 없어요 (services.json의 service)");
-    rows.push_back(RowPlace{"vaultPlace.plim", vault, "plim 금고"}.row(lang, say(why, lang)));
+    rows.push_back(RowPlace{"vaultPlace.plim", vault, "plim 금고"}.row(lang, say(noService(), lang)));
     rows.back().change = HostOption::Change::elsewhere;
   }
   return rows;

@@ -110,11 +110,6 @@ Event vaultChanged() {
           }};
 }
 
-PlimWords::Phrase vaultPlace(const PlimCore::SwitchStore& store, const PlimCore::Policy& policy) {
-  if (store.current().id == "plim") return phrase("plim 금고 (%@, 종단간 암호화)", policy.serviceDomain);
-  return PlimWords::phraseOf(store.place());
-}
-
 void keepValue(Host& host, const KeepValue& value, const std::string& who, const OptionAsker& asker) {
   const std::string called = PlimCore::SecretRef::isName(value.name) ? value.name : "a value";
   auto work = [&store = *host.vault.store, &policy = host.policy, value, called, who] {
@@ -123,7 +118,7 @@ void keepValue(Host& host, const KeepValue& value, const std::string& who, const
     try {
       if (auto refusal = keep(store, typedItem(value), policy, now)) refused = refusal->phrase();
     } catch (const std::exception& error) {
-      refused = phrase("금고에 넣지 못했어요 (%@): %@", vaultPlace(store, policy), whyOf(error));
+      refused = phrase("금고에 넣지 못했어요 (%@): %@", store.place(), whyOf(error));
     }
     if (refused) {
       logLine("vault: " + called + " not kept, typed by " + who);

@@ -26,9 +26,6 @@ void readVault(Host& host, std::optional<VaultJob> after = {});
 /// An agent or the person changed an item.
 Event vaultChanged();
 
-/// Where the vault lies, as a person reads it.
-PlimWords::Phrase vaultPlace(const PlimCore::SwitchStore& store, const PlimCore::Policy& policy);
-
 /// Keeps what was typed on a device or at this desktop.
 void keepValue(Host& host, const PlimProtocol::KeepValue& value, const std::string& who, const OptionAsker& asker);
 /// Puts items into one collection alone, or into none.

@@ -59,23 +59,45 @@ std::optional<std::set<std::string>> appsOf(const PlimCore::ResolvedSetting& set
   return apps;
 }
 
+constexpr std::string_view flags = R"(Runs the host. Each flag counts for this run alone, over what is saved:
+
+  --port N             where phones and tablets come in; 0: any free port
+  --mcp-port N         where agents on this machine come in; 0: nowhere
+  --mcp-remote-port N  where agents from elsewhere come in, through a tunnel of yours; 0: nowhere
+  --mcp-relay          lets agents from elsewhere in through a relay
+  --agent-apps IDS     keeps agents to these applications, split by commas
+  --rendezvous, --path-layer, --map-port, --relay-only
+                       how phones away from home find this machine
+  --no-menu-bar        without plim's panel
+  --identity FILE, --password PW
+                       the key by which phones know this machine
+)";
+
 int help(const Arguments&) {
-  std::vector<std::string_view> words;
+  fmt::print("usage: plim-host [FLAG...]\n{}\nOr does one thing and ends. WORD --help tells what follows a word:\n\n",
+             flags);
   for (const SubCommand& each : subCommands()) {
-    const bool isUsed = each.run != HandoffOperationFile::command;  // no program opens what it makes yet
-    if (each.takes && isUsed) words.push_back(each.word);
+    if (!each.does.empty()) fmt::print("  {:<14} {}\n", each.word, each.does);
   }
-  fmt::print("{}\nor, to do one thing and end: plim-host {}\n", usage, Base::joined(words, " | "));
   return 0;
+}
+
+/// Words that begin with none of those and with no flag; the person misspelt one.
+int refuseWord(const std::string& word) {
+  fmt::print(stderr, "plim-host knows no \"{}\". plim-host --help lists what it does.\n", word);
+  return 2;
 }
 
 /// Answers for the sub-command when it is asked for its use, or given a flag that it does not know: that would be taken
 /// for a name.
 std::optional<int> answerForUse(const SubCommand& command, std::span<const std::string> arguments) {
-  if (!command.takes) return std::nullopt;
-  const std::string use = fmt::format("usage: plim-host {} {}\n", command.word, *command.takes);
-  if (std::ranges::find(arguments, "--help") != arguments.end()) {
+  const bool isAsked = std::ranges::find(arguments, "--help") != arguments.end();
+  if (!command.takes) return isAsked ? std::optional(help({})) : std::nullopt;
+  const std::string use =
+      fmt::format("usage: plim-host {}{}{}\n", command.word, command.takes->empty() ? "" : " ", *command.takes);
+  if (isAsked) {
     fmt::print("{}", use);
+    if (!command.does.empty()) fmt::print("{}\n", command.does);
     return 0;
   }
   const bool takesAny = command.takes->find("[host flags]") != std::string_view::npos;
@@ -92,27 +114,38 @@ std::optional<int> answerForUse(const SubCommand& command, std::span<const std::
 std::span<const SubCommand> subCommands() {
   static constexpr std::array commands = {
       SubCommand{"--help", help},
-      SubCommand{"agent-keys", AgentKeyFile::command, true, "[revoke <id|all>]"},
-      SubCommand{"browser", BrowserFile::command, true, "[remote on|off]"},
-      SubCommand{"devices", DeviceCommands::list, false, ""},
-      SubCommand{"forget", DeviceCommands::forget, true, "<name or the first digits of its key> [--all | --keep]"},
-      SubCommand{"handoff-keys", HandoffKeyFile::command, true, "[revoke <id|all>]"},
+      SubCommand{"agent-keys", AgentKeyFile::command, true, "[revoke <id|all>]",
+                 "lists the keys by which agents use your vault, or takes one back"},
+      SubCommand{"browser", BrowserFile::command, true, "[<rule> <value>]",
+                 "shows the rules for the agents' browser, or changes one"},
+      SubCommand{"devices", DeviceCommands::list, false, "", "lists the paired phones and tablets"},
+      SubCommand{"forget", DeviceCommands::forget, true, "<name or the first digits of its key> [--all | --keep]",
+                 "cuts off a phone or tablet; --all takes back what it let in too, --keep does not"},
+      SubCommand{"handoff-keys", HandoffKeyFile::command, true, "[revoke <id|all>]",
+                 "lists the programs that may ask to have secrets moved, or cuts one off"},
       SubCommand{"handoff-operations", HandoffOperationFile::command, false, "initialize"},
-      SubCommand{"identity", HostKey::command, false, "FILE [PASSWORD]"},
+      SubCommand{"identity", HostKey::command, false, "FILE [PASSWORD]",
+                 "makes the key by which phones know a machine, as a file for --identity"},
       SubCommand{"keeper", System::LoginAgent::keep},
       SubCommand{OwnerProgram::word, OwnerProgram::command},
       SubCommand{"launcher", Launcher::command},
       SubCommand{"open", openApplication},
-      SubCommand{"pair", pairDevice, true, "[host flags]"},
-      SubCommand{"relay", RelayUsage::command, false, ""},
+      SubCommand{"pair", pairDevice, true, "[host flags]", "shows the code that connects a phone or tablet"},
+      SubCommand{"relay", RelayUsage::command, false, "", "tells how much went through the relay, by month"},
       SubCommand{"service", ServiceCommands::command, true,
-                 "[install [host flags] | restart [--now] | reload | uninstall]"},
-      SubCommand{"shell", ShellFile::command, true, "[local|remote off|list|ask|all]"},
-      SubCommand{"tokens", GrantFile::command, true, "[revoke <id|all>]"},
-      SubCommand{"vault", VaultImport::command, true, "import FILE"},
+                 "[install [host flags] | restart [--now] | reload | uninstall]",
+                 "tells whether plim starts at login, and changes it"},
+      SubCommand{
+          "shell", ShellFile::command, true, "[local|remote off|list|ask|all]",
+          "which commands agents here (local) or from elsewhere (remote) run. off: none; list: those on your\n"
+          "                 list, and what builds and tests; ask: your list, and others after asking you; all: any"},
+      SubCommand{"tokens", GrantFile::command, true, "[revoke <id|all>]",
+                 "lists the sign-ins of agents from elsewhere, or ends one"},
+      SubCommand{"vault", VaultImport::command, true, "import FILE", "takes in what another password manager exported"},
       SubCommand{"vault-input", VaultInputCommand::command, true,
                  "[keychain <absolute-new-path> | initialize <absolute-existing-keychain-path> | grants | grant "
-                 "<key-id> <name> --agents all|local [--shelf <name>]... | revoke <name> | remove-copies]"},
+                 "<key-id> <name> --agents all [--shelf <name>]... | revoke <key-id> <name> | remove-copies]",
+                 "a vault apart for secrets that agents from elsewhere ask you for"},
   };
   return commands;
 }
@@ -142,7 +175,10 @@ std::optional<int> runSubCommand(const Arguments& arguments) {
   const auto command = arguments.empty()
                            ? commands.end()
                            : std::ranges::find(commands, std::string_view(arguments[0]), &SubCommand::word);
-  if (command == commands.end()) return std::nullopt;
+  if (command == commands.end()) {
+    const bool isWord = !arguments.empty() && !arguments[0].starts_with('-');
+    return isWord ? std::optional(refuseWord(arguments[0])) : std::nullopt;
+  }
   if (const auto answered = answerForUse(*command, std::span(arguments).subspan(1))) return answered;
   if (command->takes) requireOwnHome();
   if (command->isPersons) {

@@ -144,6 +144,14 @@ TEST(SessionCore, AnAgentsKeysStayOutOfTheWindowToWhichThePersonWent) {
   EXPECT_EQ(does(clickAt(5)), allow);
   EXPECT_EQ(does(type("e")), allow) << "it has chosen that window";
   EXPECT_EQ(session.sink.performed().size(), 5U);
+  session.sink.onPerform = [&](const Action&) {
+    session.core.noteHumanInput();
+    session.sink.window = 4;
+  };
+  session.clock.advance(1);
+  EXPECT_EQ(does(type("f")), allow) << "the person goes there while it types";
+  session.clock.advance(10);
+  EXPECT_THROW(does(type("g")), FocusChanged);
 }
 
 /// A page can lead elsewhere while the person reads the card.

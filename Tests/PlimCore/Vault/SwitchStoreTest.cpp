@@ -45,8 +45,9 @@ struct SwitchStoreTest : testing::Test {
 
   const std::shared_ptr<Listening> here = std::make_shared<Listening>(Values{{"a", "1"}, {"b", "2"}, {"c", "3"}});
   const std::shared_ptr<Listening> there = std::make_shared<Listening>(Values{{"b", "own"}});
-  SwitchStore store{
-      {{"here", "Here", here}, {"there", "There", there}}, "here", {std::make_shared<MemoryMoveNotes>(), merged}};
+  SwitchStore store{{{"here", PlimWords::phraseOf("Here"), here}, {"there", PlimWords::phraseOf("There"), there}},
+                    "here",
+                    {std::make_shared<MemoryMoveNotes>(), merged}};
 };
 
 TEST_F(SwitchStoreTest, MovesWithWhatTheNewPlaceLacks) {

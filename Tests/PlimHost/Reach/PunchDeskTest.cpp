@@ -100,7 +100,7 @@ TEST(RelayUsage, CountsByMonth) {
     usage.used(16'000, 383);
     usage.used(1'000'000, 2'000'000);
   }
-  EXPECT_EQ(log, "relay: last minute 1.0 MB from Cloudflare, 2.0 MB to; this month 1.0 MB from, 2.0 MB to");
+  EXPECT_EQ(log, "relay: last minute 1.0 MB from the relay, 2.0 MB to it; this month 1.0 MB from, 2.0 MB to it");
 }
 
 }  // namespace

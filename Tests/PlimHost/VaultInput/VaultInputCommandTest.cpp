@@ -46,7 +46,9 @@ struct VaultInputCommandTest : testing::Test {
 
 TEST_F(VaultInputCommandTest, RegistersAKeychainOnce) {
   EXPECT_EQ(run({}), "Independent vault input is not installed.");
-  EXPECT_THAT(run({"grants"}), StartsWith("1 Vault input setup failed (invalidIdentity)"));
+  EXPECT_EQ(
+      run({"grants"}),
+      "1 Independent vault input is not installed. Begin with: plim-host vault-input keychain <absolute-new-path>\n");
   EXPECT_THAT(run({"initialize", "input.keychain"}), HasSubstr("(invalidPath)"));
   EXPECT_THAT(run({"initialize", keychain}), HasSubstr("(invalidPath)"));
   EXPECT_THAT(run({"initialize"}), StartsWith("2 usage: "));
@@ -142,7 +144,7 @@ TEST_F(VaultInputCommandTest, IsAPlaceOfTheVault) {
   };
   EXPECT_EQ(store()->current().id, "mac");
   VaultFile::write("place", "vault-input");
-  EXPECT_EQ(store()->current().title, "독립 입력 금고 · " + keychain.string());
+  EXPECT_EQ(say(store()->current().title, PlimWords::Lang::en), "Independent input vault · " + keychain.string());
   store()->keep("value", PlimCore::KeptSecret::value("a").item);
   EXPECT_EQ(VaultInputSetup::read()->store->value("a"), "value");
 
@@ -150,7 +152,8 @@ TEST_F(VaultInputCommandTest, IsAPlaceOfTheVault) {
   const std::string whole = Base::readFile(book).value();
   Base::writeFile(book, "{");
   const auto unusable = store();
-  EXPECT_EQ(unusable->current().title, "독립 입력 금고 · 설정 확인 필요");
+  EXPECT_EQ(say(unusable->current().title, PlimWords::Lang::en),
+            "Independent input vault · needs a look at its settings");
   try {
     unusable->items();
     ADD_FAILURE();

@@ -97,11 +97,11 @@ struct VaultInputServiceTest : testing::Test {
   const Identity identity = registered(folder / "input.keychain");
   const std::shared_ptr<PlimVault::KeychainStore> store = PlimVault::PinnedKeychain::open(identity);
   const std::shared_ptr<PlimCore::VaultDigests> digests = std::make_shared<PlimCore::VaultDigests>(4, 8);
-  PlimCore::SwitchStore vault{
-      {{"vault-input", "Apart", std::make_shared<PlimCore::DigestingStore>(store, digests, "vault-input")},
-       {"mac", "Here", std::make_shared<PlimCore::MemoryStore>()}},
-      "vault-input",
-      {}};
+  PlimCore::SwitchStore vault{{{"vault-input", PlimWords::phraseOf("Apart"),
+                                std::make_shared<PlimCore::DigestingStore>(store, digests, "vault-input")},
+                               {"mac", PlimWords::phraseOf("Here"), std::make_shared<PlimCore::MemoryStore>()}},
+                              "vault-input",
+                              {}};
   const VaultInputJournal journal{folder / "journal"};
   const VaultInputRequest::Context context = journal.initialize(identity.storeID);
   MemoryKeys keys;

@@ -77,7 +77,7 @@ struct E2EStoreTest : testing::Test {
 };
 
 TEST_F(E2EStoreTest, TheFirstItemMakesTheVault) {
-  EXPECT_EQ(a.store.place(), "plim 금고 (plim.example, 종단간 암호화)");
+  EXPECT_EQ(say(a.store.place(), PlimWords::Lang::en), "plim vault (plim.example, end-to-end encrypted)");
   EXPECT_TRUE(a.store.items().empty());
   EXPECT_THROW(a.store.describe(item("one")), PlimCore::SecretUnknown);
   a.store.remove("one");

@@ -93,8 +93,7 @@ TEST_F(PanelTest, AnswersTheQuestionThatThePersonChose) {
     clickAt(*allow);  // one that has just come takes no press
     return first.wait_for(std::chrono::milliseconds(100)) == std::future_status::ready;
   }));
-  ASSERT_TRUE(eventually([&] { return !answerTo("echo first ran", "Allow"); }));
-  clickAt(*allow);  // the second question has moved there
+  clickAt(*allow);  // at once: the second question moves there
   EXPECT_THAT(first.get(), HasSubstr("first ran\\n"));
   ASSERT_TRUE(eventually([&] {
     const std::optional<Desktop::Point> decline = answerTo("echo second ran", "Decline");

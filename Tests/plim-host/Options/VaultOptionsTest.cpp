@@ -223,8 +223,9 @@ TEST_F(VaultOptionsTest, GoOnWithoutAServerThatForgot) {
   host.vault.reading = {};                                                // it reads the store
   const std::shared_ptr<PlimCore::SwitchStore> first = host.vault.store;  // others hold on to it
   const auto kept = std::make_shared<PlimCore::SwitchStore>(
-      std::vector<PlimCore::SwitchStore::Place>{{"mac", "here", std::make_shared<PlimCore::MemoryStore>()},
-                                                {"plim", "shared", host.vault.shared}},
+      std::vector<PlimCore::SwitchStore::Place>{
+          {"mac", PlimWords::phraseOf("here"), std::make_shared<PlimCore::MemoryStore>()},
+          {"plim", PlimWords::phraseOf("shared"), host.vault.shared}},
       "plim", PlimCore::SwitchStore::Services{std::make_shared<MemoryMoveNotes>(), [](const auto& later, const auto&) {
                                                 return later;
                                               }});

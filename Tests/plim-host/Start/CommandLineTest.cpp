@@ -8,6 +8,18 @@
 
 using namespace plim_host;
 
+TEST(CommandLine, TellsWhatItKnows) {
+  const std::string host = System::companion("plim-host");
+  const System::Finished misspelt = System::run(host, {"shel", "local", "off"});
+  EXPECT_EQ(misspelt.exit.status, 2);
+  EXPECT_EQ(misspelt.errors, "plim-host knows no \"shel\". plim-host --help lists what it does.\n");
+  const std::string help = System::run(host, {"--help"}).output;
+  EXPECT_EQ(System::run(host, {"launcher", "--help"}).output, help) << "and installs nothing";
+  for (const SubCommand& each : subCommands()) {
+    if (!each.does.empty()) EXPECT_NE(help.find("\n  " + std::string(each.word) + " "), std::string::npos) << each.word;
+  }
+}
+
 TEST(CommandLine, AgentsDoNotSetWhatTheyMayDo) {
   // A shell that goes by the name of the program around agents' commands.
   const Base::Path shell = Base::homeFolder() / "plim-shell-test";
