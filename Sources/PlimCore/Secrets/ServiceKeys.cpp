@@ -157,7 +157,12 @@ bool beginsRead(std::string_view text) {
         return false;
       }
     }
-    const std::string_view rest = text.substr(at, std::min(text.find(' ', at), text.size()) - at);
+    const size_t blank = std::min(text.find(' ', at), text.size());
+    std::string rest(text.substr(at, blank - at));
+    // The reader puts blanks into a key, also soon after its beginning.
+    if (SecretWords::withoutWords(rest) < fewest && blank < text.size()) {
+      rest += text.substr(blank + 1, text.find(' ', blank + 1) - (blank + 1));
+    }
     // The reader may end a line within a key, before its first figure.
     const bool isMixed =
         std::ranges::any_of(rest, Base::ASCII::isLower) && std::ranges::any_of(rest, Base::ASCII::isUpper);

@@ -4,6 +4,7 @@
 
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Log/StandingTrouble.h"
 
 namespace plim_host::ApprovalsFile {
 
@@ -17,7 +18,7 @@ ApprovalSettings load() {
   try {
     settings = file().read().value_or(ApprovalSettings());
   } catch (const std::exception& error) {
-    logLine("approvals.json: " + std::string(error.what()) + "; every card asks");
+    logStanding("approvals.json: " + std::string(error.what()) + "; every card asks");
   }
   if (std::optional<ApprovalSettings> before = seen.changed(settings)) {
     logLine(fmt::format("approvals: auto {} -> {}", Base::textOf(before->auto_), Base::textOf(settings.auto_)));

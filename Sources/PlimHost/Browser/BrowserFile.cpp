@@ -5,6 +5,7 @@
 #include "Base/Text/Text.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Log/StandingTrouble.h"
 
 namespace plim_host::BrowserFile {
 namespace {
@@ -54,7 +55,7 @@ BrowserSettings load() {
   try {
     settings = file().read().value_or(BrowserSettings());
   } catch (const std::exception& error) {
-    logLine(fmt::format("browser.json: {}; using the defaults ({})", error.what(), settings.summary()));
+    logStanding(fmt::format("browser.json: {}; using the defaults ({})", error.what(), settings.summary()));
   }
   if (std::optional<BrowserSettings> before = seen.changed(settings)) {
     logLine("browser: " + before->summary() + " -> " + settings.summary());

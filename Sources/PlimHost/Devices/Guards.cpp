@@ -8,6 +8,7 @@
 #include "PlimHost/Approval/ApprovalsFile.h"
 #include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Log/StandingTrouble.h"
 #include "PlimHost/Shell/ShellFile.h"
 
 namespace plim_host::Guards {
@@ -78,7 +79,7 @@ void allow(const std::string& command, const std::optional<std::string>& by) {
 }
 
 std::vector<Loosened> loosenedBy(const std::string& device) {
-  std::vector<Loosened> all = file().loadClosed(logLine);
+  std::vector<Loosened> all = file().loadClosed(logStanding);
   const Levels now = levels();
   std::erase_if(all, [&](const Loosened& each) { return each.by != device || levelOf(now, each.guard) != each.now; });
   return all;

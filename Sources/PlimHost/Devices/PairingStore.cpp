@@ -4,6 +4,7 @@
 
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Log/StandingTrouble.h"
 
 namespace plim_host::PairingStore {
 namespace {
@@ -33,7 +34,7 @@ void forget(const std::string& key) {
 
 Devices forgotten() {
   const Devices paired = devices();
-  Devices all = oldList().loadClosed(logLine);
+  Devices all = oldList().loadClosed(logStanding);
   std::erase_if(all, [&](const auto& each) {
     return std::ranges::find(paired, each.key, &PlimCore::DeviceRoster::Device::key) != paired.end();
   });

@@ -9,6 +9,7 @@
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Log/StandingTrouble.h"
 
 namespace plim_host::ShellFile {
 namespace {
@@ -33,7 +34,7 @@ ShellSettings load() {
   try {
     settings = file().read().value_or(standard());
   } catch (const std::exception& error) {
-    logLine("shell.json: " + std::string(error.what()) + "; shell is off");
+    logStanding("shell.json: " + std::string(error.what()) + "; shell is off");
     settings = ShellSettings::closed();
   }
   if (std::optional<ShellSettings> before = seen.changed(settings)) {

@@ -1,7 +1,7 @@
 #include "PlimHost/Trails/TrailsFile.h"
 
 #include "PlimCore/Files/PlimFolder.h"
-#include "PlimHost/Log/Log.h"
+#include "PlimHost/Log/StandingTrouble.h"
 
 namespace plim_host::TrailsFile {
 
@@ -13,7 +13,7 @@ Run load() {
   try {
     return file().read().value_or(Settings()).run;
   } catch (const std::exception& error) {
-    logLine(std::string("trails.json: ") + error.what() + "; trails do not run");
+    logStanding(std::string("trails.json: ") + error.what() + "; trails do not run");
     return Run::off;
   }
 }

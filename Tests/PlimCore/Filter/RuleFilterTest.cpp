@@ -564,8 +564,8 @@ TEST_F(RuleFilterTest, LeavesAddressesAndDatesInPictures) {
         "https://example.com/news/2027-01-31-storm-in-the-north-12345678.html", "2027-01-31T15:14:16"}) {
     EXPECT_THAT(filter.runs(read, TextSource::screenText), IsEmpty()) << read;
   }
-  for (std::string_view read :
-       {"127.0.0.1:8765/a7Gk2-9xQ4m Zp81", "id 0a7Gk29x-Q4mZp81", "ghp_gUuKIgZLTaE}jj", "ghp_oaZnqYxj,"}) {
+  for (std::string_view read : {"127.0.0.1:8765/a7Gk2-9xQ4m Zp81", "id 0a7Gk29x-Q4mZp81", "ghp_gUuKIgZLTaE}jj",
+                                "ghp_oaZnqYxj,", "ghp_9gy1C JdObOIRpF"}) {
     EXPECT_THAT(filter.runs(read, TextSource::screenText), SizeIs(1)) << read;
   }
 }

@@ -39,7 +39,10 @@ TEST(BrowserFileTest, NeverWritesOverRulesThatCannotBeRead) {
   Base::writeFile(BrowserFile::file().path(), broken);
   EXPECT_EXIT(BrowserFile::command({"remote", "on"}), testing::ExitedWithCode(2), "browser.json: ");
   EXPECT_EQ(Base::readFile(BrowserFile::file().path()), broken);
-  EXPECT_EQ(BrowserFile::load(), PlimCore::BrowserSettings());
+  testing::internal::CaptureStdout();
+  for (int look = 0; look < 3; look++) EXPECT_EQ(BrowserFile::load(), PlimCore::BrowserSettings());
+  const std::string log = testing::internal::GetCapturedStdout();
+  EXPECT_EQ(log.find("browser.json: "), log.rfind("browser.json: ")) << "it is told once, not at each look";
   BrowserFile::file().remove();
 }
 
