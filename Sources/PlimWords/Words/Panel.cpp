@@ -14,6 +14,7 @@ static constexpr Row panelRows[] = {
     {"데스크톱 전체", "Whole desktop"},
     {"보여주는 것: %@", "Showing: %@"},
     {"에이전트 대기", "No agent at work"},
+    {"plim vault…", "plim vault…"},
     {"에이전트가 보는 중", "An agent is looking"},
     {"에이전트가 조작 중", "An agent is working"},
     {"에이전트를 멈췄어요", "Agents are stopped"},
