@@ -88,7 +88,22 @@ Hands::Point Hands::outOf(const Found& element, const JSON& inside, bool toPress
 Hands::Point Hands::aim(const Found& element, bool toPress) {
   const JSON at = reader_.run(element.object, Scripts::aim, {toPress});
   checkWay(at);
-  return outOf(element, at, toPress);
+  const Point place = outOf(element, at, toPress);
+  if (element.object.session != tabs_.at(element.tab).session) waitForFrame(element, place);
+  return place;
+}
+
+void Hands::waitForFrame(const Found& element, Point at) {
+  constexpr double longest = 1, step = 0.02;  // seconds
+  const Base::Clock& clock = Base::monotonicClock();
+  const double end = clock.now() + longest;
+  const std::string session = tabs_.at(element.tab).session;
+  reader_.run(element.object, Scripts::listen);
+  do {
+    // A pointer that rests is not told of.
+    for (const double aside : {1, 0}) tabs_.callAll(session, {mouse("mouseMoved", {at.x + aside, at.y})});
+    if (reader_.run(element.object, Scripts::hasHeard) == JSON(true)) return;
+  } while (clock.now() < end && Base::pause(clock, step));
 }
 
 Connection::Step Hands::mouse(std::string_view type, Point at, std::string_view button, int64_t count) {

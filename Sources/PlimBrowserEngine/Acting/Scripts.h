@@ -95,6 +95,15 @@ inline constexpr std::string_view aim = R"(function(toPress) {)" PLIM_COVER R"(
   return {...found.at, cover, ...whole};
 })";
 
+/// From now on the element's frame remembers whether the pointer moved over it; `hasHeard` tells.
+inline constexpr std::string_view listen = R"(function() {
+  window.plimHeard = false;
+  for (const kind of ['pointermove', 'mousemove']) {
+    addEventListener(kind, () => { window.plimHeard = true }, {capture: true, once: true});
+  }
+})";
+inline constexpr std::string_view hasHeard = "function() { return window.plimHeard }";
+
 /// For the element that holds a frame: where on its own page a point of the frame lies, which it brings into sight.
 /// `width`: of the frame's view. The frame may be scaled or zoomed. Answers like `aim`.
 inline constexpr std::string_view outward = R"(async function(x, y, width, toPress) {)" PLIM_COVER R"(

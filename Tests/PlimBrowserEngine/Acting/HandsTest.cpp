@@ -56,6 +56,20 @@ TEST_F(HandsTest, PressesWhatItMeansInFramesOfAnySizeAndPlace) {
   }
 }
 
+// The browser gives the pointer to a frame of another site once it has drawn it, and a full page before delays that.
+TEST_F(HandsTest, PressesInAFrameThatHasJustCome) {
+  serve("/new", "<button onclick=\"top.postMessage('pressed', '*')\">New</button>");
+  const std::string other = "http://127.0.0.1:" + std::to_string(server.port());
+  for (int i = 0; i < 20; i++) {
+    show("<script>for (let i = 0; i < 5000; i++) document.write(`<p>Row ${i} <button>Order</button></p>`)</script>");
+    show("<title>-</title><script>onmessage = e => document.title = e.data</script><iframe src='" + other +
+         "/new'></iframe>");
+    ASSERT_TRUE(eventually([&] { return outline().find("New") != std::string::npos; }));
+    click("New");
+    ASSERT_TRUE(eventually([&] { return title() == "pressed"; })) << i;
+  }
+}
+
 TEST_F(HandsTest, RefusesWhatTakesNoPress) {
   show(R"html(<button inert>Asleep</button><button>Under</button>
     <div role=dialog aria-label="Cookie choice" style="position:fixed;inset:0"><button>Agree</button></div>)html");
