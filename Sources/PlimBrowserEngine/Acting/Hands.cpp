@@ -82,15 +82,15 @@ Hands::Point Hands::outOf(const Found& element, const JSON& inside, bool toPress
     at = reader_.run(object, Scripts::outward, {numberAt(at, "x"), numberAt(at, "y"), numberAt(at, "width"), toPress});
     checkWay(at);
   }
-  return {numberAt(at, "x"), numberAt(at, "y")};
+  const Point place{numberAt(at, "x"), numberAt(at, "y")};
+  if (element.object.session != it.session) waitForFrame(element, place);
+  return place;
 }
 
 Hands::Point Hands::aim(const Found& element, bool toPress) {
   const JSON at = reader_.run(element.object, Scripts::aim, {toPress});
   checkWay(at);
-  const Point place = outOf(element, at, toPress);
-  if (element.object.session != tabs_.at(element.tab).session) waitForFrame(element, place);
-  return place;
+  return outOf(element, at, toPress);
 }
 
 void Hands::waitForFrame(const Found& element, Point at) {

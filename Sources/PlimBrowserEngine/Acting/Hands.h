@@ -56,9 +56,10 @@ class Hands {
   /// Brings the element into sight and gives a place of it on its tab's page. Throws when a press would not reach it.
   Point aim(const Found& element, bool toPress);
   /// Until the browser gives the pointer to the element's frame. It finds frames of other sites by what it has drawn,
-  /// and a press on a new one would go to the page around it.
+  /// and what is done on a new one would go to the page around it.
   void waitForFrame(const Found& element, Point at);
-  /// Where on the tab's page a point lies that a script found in the element's frame.
+  /// Where on the tab's page a point lies that a script found in the element's frame, once the pointer reaches it
+  /// there.
   Point outOf(const Found& element, const Base::JSON& inside, bool toPress);
   static Connection::Step mouse(std::string_view type, Point at, std::string_view button = "none", int64_t count = 0);
   void press(const std::string& session, std::string_view key, int64_t modifiers);
