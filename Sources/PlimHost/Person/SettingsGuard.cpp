@@ -209,9 +209,11 @@ Base::Path SettingsGuard::keep(const Base::Path& file, const Found& changed, con
   return kept;
 }
 
-/// One question at a time for a file: nobody agrees to something that changed while they read it.
+/// One question at a time for a file: nobody agrees to something that changed while they read it. Whoever agrees is
+/// asked about the newest change since; whoever does not is left alone.
 void SettingsGuard::ask(const std::string& name, const Found& changed, const Text& before, const Base::Path& kept) {
   if (!asked_.emplace(name, kept).second) {
+    later_.insert_or_assign(name, Later{changed, kept});
     return services_.log(name + ": the person is asked already about another change");
   }
   asking_.start([this, name, changed = changed, before, kept]() mutable {
@@ -223,6 +225,7 @@ void SettingsGuard::ask(const std::string& name, const Found& changed, const Tex
     }
     Base::Monitor::Hold hold(monitor_);
     asked_.erase(name);
+    const auto later = later_.extract(name);
     Known& known = known_[name];
     if (!isAgreed) return services_.log(name + ": stays as it was");
     if (known.text != before) return services_.log(name + ": stays as the person has set it since");
@@ -230,6 +233,7 @@ void SettingsGuard::ask(const std::string& name, const Found& changed, const Tex
     put(services_.folder / name, known.text);
     if (!kept.empty()) Base::removeFile(kept);
     services_.log(name + ": counts as it was changed, as the person agreed");
+    if (later) ask(name, later.mapped().changed, known.text, later.mapped().kept);
   });
 }
 

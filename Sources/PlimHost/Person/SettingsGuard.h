@@ -57,6 +57,11 @@ class SettingsGuard {
     bool isWritten = false;  ///< somebody is not done with it
   };
 
+  struct Later {
+    Found changed;
+    Base::Path kept;
+  };
+
   static Found read(const Base::Path& file, double until);
   static Found settled(const Base::Path& file, double until);
   void look(const std::string& name, Known& known, double until) HOLDING(monitor_);
@@ -69,6 +74,7 @@ class SettingsGuard {
   Base::Monitor monitor_;
   std::map<std::string, Known> known_ GUARDED_BY(monitor_);       // by the names of the files
   std::map<std::string, Base::Path> asked_ GUARDED_BY(monitor_);  // what open questions are about, by the same names
+  std::map<std::string, Later> later_ GUARDED_BY(monitor_);       // the newest change since each of them began
   Base::Tasks asking_{"plim.settings"};                           // ends first
 };
 
