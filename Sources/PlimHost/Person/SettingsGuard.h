@@ -65,8 +65,11 @@ class SettingsGuard {
   static Found read(const Base::Path& file, double until);
   static Found settled(const Base::Path& file, double until);
   void look(const std::string& name, Known& known, double until) HOLDING(monitor_);
-  Base::Path keep(const Base::Path& file, const Found& changed, const Text& before) HOLDING(monitor_);
+  void seeLast(const std::string& name) HOLDING(monitor_);
+  Base::Path nextName(const Base::Path& file, const std::string& name) HOLDING(monitor_);
+  Base::Path putBack(const Base::Path& file, const Text& changed, const Text& before) HOLDING(monitor_);
   void put(const Base::Path& file, const Text& text) const;
+  void flush(const Base::Path& folder) const;
   void ask(const std::string& name, const Found& changed, const Text& before, const Base::Path& kept) HOLDING(monitor_);
   bool agrees(const std::string& name, Found& changed, const Text& before, const Base::Path& kept) const;
 

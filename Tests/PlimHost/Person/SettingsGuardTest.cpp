@@ -176,7 +176,7 @@ TEST_F(SettingsGuardTest, CountsAFileThatBecomesReadable) {
 TEST_F(SettingsGuardTest, KeepsTheNewestFewOfWhatWasPutBack) {
   Base::writeFile(shell, "off");
   SettingsGuard guard(services());
-  for (const char* text : {"1", "2", "3", "4", "5", "5"}) {
+  for (const char* text : {"1", "2", "3", "4", "5"}) {
     edit(shell, text);
     guard.look();
   }
