@@ -161,7 +161,7 @@ class Accessibility {
   /// anything else of its program is read.
   virtual void watch(const Element& /*element*/, std::function<bool(const std::string& text)> /*isOpen*/,
                      double /*until*/) {}
-  /// What the program copied in that time counts as concealed.
+  /// What the program copied in that time counts as concealed. A time told before ends where this one begins.
   virtual void concealCopies(int32_t /*pid*/, double /*from*/, double /*to*/) {}
   /// Whether the program had something concealed at that time, on the monotonic clock. What is gone counts until this
   /// was asked.

@@ -274,6 +274,10 @@ std::vector<std::pair<Element, Line::Watched>> Line::watchedIn(const std::string
 void Line::noteCopying(Copying copying) {
   constexpr size_t most = 100;
   Base::Monitor::Hold hold(monitor_);
+  for (Copying& each : copying_) {
+    if (each.pid == copying.pid) each.to = std::min(each.to, copying.from);
+  }
+  if (copying.to <= copying.from) return;
   copying_.push_back(copying);
   if (copying_.size() > most) copying_.pop_front();
 }

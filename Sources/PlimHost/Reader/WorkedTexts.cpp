@@ -115,7 +115,10 @@ std::shared_ptr<const void> WorkedTexts::watch(const std::vector<Element>& field
     const std::vector<Base::Range> hidden = reader_.services().filter.spans(*its[i].value, source);
     if (!hidden.empty() && std::ranges::count(fields, all[i]) > 0) {
       const auto selection = accessibility.selection(all[i]).value;
-      if (selection && cuts(*selection, *its[i].value, hidden)) copies = accessibility.pid(all[i]);
+      const std::optional<int32_t> pid = accessibility.pid(all[i]);
+      const double now = Base::monotonicClock().now();
+      if (pid) accessibility.concealCopies(*pid, now, now);  // the time of the step before is over
+      if (selection && cuts(*selection, *its[i].value, hidden)) copies = pid;
     }
     const bool isTerminal = its[i].subrole == "AXTerminal";  // work goes on there
     Text text{all[i], source, remembered(all[i], covered(*its[i].value, source))};
