@@ -215,6 +215,11 @@ std::optional<std::string> PageReader::resolved(const PageNode& node) {
   }
 }
 
+std::optional<PageObject> PageReader::object(const PageNode& node) {
+  const std::optional<std::string> id = resolved(node);
+  return id ? std::optional(PageObject{node.session, *id, {}}) : std::nullopt;
+}
+
 std::optional<PageNode> PageReader::again(const Kept& lost) {
   const PageTree page = tree(lost.tab);
   size_t before = 0;

@@ -279,6 +279,8 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
     if (hides) sink.conceal(given, request.inApp);
     if (pastes) notePasted(request);
   };
+  const std::shared_ptr<const void> watched =
+      request.by.isAgent() && !hides ? sink.watchTexts(given, request.inApp) : nullptr;
   hide();
   if (hides && conceals && use.agent()->shows) CallSteps::note({std::string(CallStep::hidden), "ok"});
   if (quietly) {
