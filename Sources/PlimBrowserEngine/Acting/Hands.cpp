@@ -59,6 +59,10 @@ void checkPlace(const PageObject& field) {
                        "was typed. Observe again");
 }
 
+bool isOneSite(const PageObject& one, const PageObject& other) {
+  return PlimCore::WebOrigin::of(one.address) == PlimCore::WebOrigin::of(other.address);
+}
+
 /// A date in the way the field shows dates; any other value as it is.
 std::string inItsWay(const std::string& value, const JSON& shown) {
   for (const JSON& each : shown.array() ? *shown.array() : JSON::Array()) {
@@ -164,6 +168,8 @@ void Hands::click(const Found& element, PlimCore::MouseButton button, int64_t co
     steps.push_back(mouse("mouseReleased", at, name, each));
   }
   tabs_.callAll(session, std::move(steps));
+  Base::Monitor::Hold hold(monitor_);
+  clicked_[element.tab] = element.object;
 }
 
 void Hands::hover(const Found& element) {
@@ -310,6 +316,23 @@ PageObject Hands::focused(const std::string& tab) {
   throw BrowserRefused("nothing in the page has the keyboard; click the field first");
 }
 
+void Hands::checkClicked(const std::string& tab, const PageObject& focused) {
+  std::optional<PageObject> clicked;
+  {
+    Base::Monitor::Hold hold(monitor_);
+    if (auto found = clicked_.find(tab); found != clicked_.end()) clicked = found->second;
+  }
+  if (!clicked || isOneSite(*clicked, focused)) return;
+  try {
+    if (reader_.run(*clicked, Scripts::isField) != JSON(true)) return;
+  } catch (const CallRefused&) {
+    return;  // its page went on
+  }
+  throw BrowserRefused(
+      "a frame of another site took the keyboard from the field that was clicked; nothing was typed. set_value puts a "
+      "text into the field that you name");
+}
+
 std::optional<Hands::Typed> Hands::typed(const std::string& tab) {
   Base::Monitor::Hold hold(monitor_);
   auto last = typed_.extract(tab);
@@ -320,6 +343,7 @@ void Hands::insert(const std::string& tab, const std::string& text) {
   PageObject field = focused(tab);
   const std::string page = tabs_.at(tab).session;
   tabs_.with(tab, [](Tab& it) { it.typed = true; });
+  checkClicked(tab, field);
   const JSON before = reader_.run(field, Scripts::holding);
   {
     Base::Monitor::Hold hold(monitor_);
@@ -346,8 +370,7 @@ void Hands::enter(const std::string& tab, PageObject& field, const std::string& 
   if (putInto(field, tabs_.at(tab).session, text, piece.isLast)) return;
   // The Return or Tab before it has passed the keyboard on. What a frame of another site took is not for it.
   PageObject next = piece.isFirst ? field : focused(tab);
-  const bool isThere = PlimCore::WebOrigin::of(next.address) == PlimCore::WebOrigin::of(field.address);
-  if (!piece.isFirst && isThere && putInto(next, tabs_.at(tab).session, text, piece.isLast)) {
+  if (!piece.isFirst && isOneSite(next, field) && putInto(next, tabs_.at(tab).session, text, piece.isLast)) {
     field = std::move(next);
     Base::Monitor::Hold hold(monitor_);
     typed_[tab] = {field, ""};
@@ -431,6 +454,10 @@ bool Hands::goThroughHistory(const std::string& session, const PlimCore::KeyComb
 void Hands::key(const std::string& tab, const PlimCore::KeyCombo& combo) {
   const std::string session = tabs_.at(tab).session;
   tell(tab, Pointer::Kind::key, 1);
+  {
+    Base::Monitor::Hold hold(monitor_);
+    clicked_.erase(tab);
+  }
   if (goThroughHistory(session, combo)) return;
   const PlimCore::KeyCombo spelled = combo.spelled();
   press(session, PlimCore::keyName(spelled.key), modifiersOf(spelled));

@@ -79,6 +79,8 @@ class Hands {
   struct Piece {
     bool isFirst, isLast;
   };
+  /// Throws when a frame of another site has taken the keyboard from the field that was clicked.
+  void checkClicked(const std::string& tab, const PageObject& focused);
   /// Puts it into what has the keyboard: `field`, or what that has passed it on to, which is `field` then.
   void enter(const std::string& tab, PageObject& field, const std::string& text, Piece piece);
   /// False when the field has lost the keyboard: then nothing was put in.
@@ -94,8 +96,9 @@ class Hands {
   const PlimCore::BrowserPolicy& policy_;
   const Told told_;
   Base::Monitor monitor_;
-  std::map<std::string, Base::JSON> drags_ GUARDED_BY(monitor_);  // what is dragged, by the session
-  std::map<std::string, Typed> typed_ GUARDED_BY(monitor_);       // by the tab
+  std::map<std::string, Base::JSON> drags_ GUARDED_BY(monitor_);    // what is dragged, by the session
+  std::map<std::string, Typed> typed_ GUARDED_BY(monitor_);         // by the tab
+  std::map<std::string, PageObject> clicked_ GUARDED_BY(monitor_);  // the same, as long as no key was pressed since
 };
 
 }  // namespace PlimBrowserEngine

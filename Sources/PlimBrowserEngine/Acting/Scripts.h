@@ -262,21 +262,36 @@ inline constexpr std::string_view hasKeys = R"(function() {
 inline constexpr std::string_view insert = "function(text) {" PLIM_PUT "return put(this, text) }";
 inline constexpr std::string_view insertEach = "async function(text) {" PLIM_PUT "return putEach(this, text) }";
 
+/// The element that takes a value for another one, for the scripts below: a label stands for its field, and a group
+/// that shows a date in parts for the one it keeps out of sight.
+#define PLIM_FIELD \
+  R"(
+  const fieldOf = it => {
+    const e = it.nodeType === 1 ? it : it.parentElement;
+    if (!e || e.select || e.isContentEditable || e.tagName === 'SELECT') return e;
+    const label = e.closest('label');
+    if (label && label.control) return label.control;
+    const inner = e.matches('[role=group]') && e.querySelector('[role=spinbutton]') ? e.querySelectorAll('input') : [];
+    return inner.length === 1 ? inner[0] : e;
+  };
+)"
+
 /// The dates, or patterns of dates, that a field for text shows, the best first; nothing for other fields.
-inline constexpr std::string_view dates = R"(function() {
-  if (!['text', 'tel', 'search'].includes(this.type)) return null;
-  const pattern = this.placeholder.match(/[\p{L}\d]+([^\p{L}\d]+)[\p{L}\d]+\1[\p{L}\d]+/u);
+inline constexpr std::string_view dates = R"(function() {)" PLIM_FIELD R"(
+  const e = fieldOf(this);
+  if (!e || !['text', 'tel', 'search'].includes(e.type)) return null;
+  const pattern = e.placeholder.match(/[\p{L}\d]+([^\p{L}\d]+)[\p{L}\d]+\1[\p{L}\d]+/u);
   // Some show each part in an element of its own, and keep this field out of sight.
-  const group = this.closest('[role=group]'), parts = group ? group.querySelectorAll('[role=spinbutton]') : [];
+  const group = e.closest('[role=group]'), parts = group ? group.querySelectorAll('[role=spinbutton]') : [];
   let whole = parts.length === 3 ? parts[0] : null;
   while (whole && !whole.contains(parts[2])) whole = whole.parentElement;
-  return [pattern ? pattern[0] : this.placeholder, whole ? whole.textContent : '', this.value];
+  return [pattern ? pattern[0] : e.placeholder, whole ? whole.textContent : '', e.value];
 })";
 
 /// Sets a value. Answers with why it cannot be, or else with what the element is to hold now, as `holding` tells it.
-inline constexpr std::string_view setValue = R"(async function(value) {)" PLIM_PUT R"(
+inline constexpr std::string_view setValue = R"(async function(value) {)" PLIM_PUT PLIM_FIELD R"(
   if (!this.isConnected) return {gone: true};
-  const e = this.nodeType === 1 ? this : this.parentElement;
+  const e = fieldOf(this);
   const tell = () => {
     e.dispatchEvent(new Event('input', {bubbles: true, composed: true}));
     e.dispatchEvent(new Event('change', {bubbles: true}));
@@ -341,14 +356,20 @@ inline constexpr std::string_view setValue = R"(async function(value) {)" PLIM_P
 })";
 
 /// What the element holds; nothing when it is gone.
-inline constexpr std::string_view holding = R"(function() {
-  const e = this.nodeType === 1 ? this : this.parentElement;
+inline constexpr std::string_view holding = R"(function() {)" PLIM_FIELD R"(
+  const e = fieldOf(this);
   if (!e || !e.isConnected) return null;
   if (e.tagName === 'SELECT') return e.selectedOptions[0] ? e.selectedOptions[0].text : '';
   return e.value === undefined ? e.innerText : String(e.value);
 })";
 
 #undef PLIM_PUT
+#undef PLIM_FIELD
+
+/// Whether a text can be typed into it.
+inline constexpr std::string_view isField = R"(function() {
+  return this.isConnected && (this.isContentEditable || this.matches('input,textarea'));
+})";
 
 /// Ends once the page has drawn what came last; one that draws nothing is not waited for.
 inline constexpr std::string_view drawn = R"(function() {

@@ -131,7 +131,9 @@ bool saysDay(std::string_view value, const Day& day) {
 }  // namespace
 
 std::string plain(std::string_view text) {
-  return Base::nfc(Base::joined(Base::words(text), " "));
+  // Editors keep a sign without a width where a line is empty.
+  const std::string shown = Base::replaced(Base::replaced(text, "\uFEFF", ""), "\u200B", "");
+  return Base::nfc(Base::joined(Base::words(shown), " "));
 }
 
 bool says(std::string_view value, std::string_view text) {
