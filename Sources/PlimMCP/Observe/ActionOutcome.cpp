@@ -287,7 +287,9 @@ class Outcome {
     if (isElsewhere || !window || window->role != "AXWindow" || after->textAt("bundle_id") != seen->bundleID) return;
     const std::optional<std::string> told = after->textAt("window");
     if (!told || Base::trimmed(*told) == Base::trimmed(window->label)) return;
-    if (const auto now = runner_.observer->settledFocus(std::nullopt, std::nullopt)) addFocus(*now);
+    const auto now = runner_.observer->settledFocus(std::nullopt, std::nullopt);
+    const bool isPersons = now && now->bundleID != seen->bundleID && runner_.core.isPersonActive();
+    if (now && !isPersons) addFocus(*now);
   }
 
   /// Whether the action was in a window that has not the keyboard.
