@@ -36,7 +36,6 @@ KeyboardWatch::KeyboardWatch(Services services)
 
 void KeyboardWatch::personDid(HandUse what, double at) {
   constexpr size_t most = 500;
-  const std::optional<Desktop::Point> pointer = what == HandUse::picks ? std::nullopt : services_.input.pointer();
   uint32_t from = 0, by = 0;
   {
     Base::Monitor::Hold hold(monitor_);
@@ -44,7 +43,6 @@ void KeyboardWatch::personDid(HandUse what, double at) {
     last_ = what;
     lastAt_ = at;
     if (what == HandUse::picks) lastPick_ = at;
-    if (pointer) pointer_ = pointer;
     if (isDeciding_) return;
     const bool isForLast = std::exchange(isUnasked_, false) && what == HandUse::writes && at < came_ + glance;
     if (isForLast && home_ && home_ != active_) {
@@ -57,10 +55,12 @@ void KeyboardWatch::personDid(HandUse what, double at) {
       touched_[active_] = at;
     }
   }
-  if (!from) return;
-  if (isTaken(from, by, what)) restore(from);
+  if (from) deciding_.start([this, from, by, what] { decide(from, by, what); });
+}
+
+void KeyboardWatch::pointerIs(Desktop::Point at) {
   Base::Monitor::Hold hold(monitor_);
-  isDeciding_ = false;
+  pointer_ = at;
 }
 
 void KeyboardWatch::agentComes(const std::string& app) {
@@ -118,11 +118,16 @@ void KeyboardWatch::activeIs(uint32_t window) {
     last = last_;
     isDeciding_ = true;
   }
-  const bool taken = isTaken(home, window, last);
-  if (taken) restore(home);
+  decide(home, window, last);
+}
+
+/// Until then nothing that the person does says where they are at work.
+void KeyboardWatch::decide(uint32_t from, uint32_t by, HandUse last) {
+  const bool taken = isTaken(from, by, last);
+  if (taken) restore(from);
   Base::Monitor::Hold hold(monitor_);
   isDeciding_ = false;
-  if (!taken && active_ == window) home_ = window;
+  if (!taken && active_ == by) home_ = by;
 }
 
 /// Whether the window has the keyboard through an agent, and not as the person wanted it.

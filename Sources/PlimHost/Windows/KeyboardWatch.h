@@ -9,6 +9,7 @@
 #include <string>
 
 #include "Base/Threads/Monitor.h"
+#include "Base/Threads/Task.h"
 #include "Base/Time/Clock.h"
 #include "Desktop/Geometry.h"
 #include "Desktop/Windows/Windows.h"
@@ -40,8 +41,10 @@ class KeyboardWatch {
 
   explicit KeyboardWatch(Services services);
 
-  /// At that time of the monotonic clock.
+  /// At that time of the monotonic clock. Returns at once.
   void personDid(PlimCore::HandUse what, double at);
+  /// While the person writes.
+  void pointerIs(Desktop::Point at);
   /// An agent is about to act in the application with that id, or to start it.
   void agentComes(const std::string& app);
   /// A shell command of an agent starts, which may ask a program that runs already for a window.
@@ -59,6 +62,7 @@ class KeyboardWatch {
 
  private:
   void activeIs(uint32_t window);
+  void decide(uint32_t from, uint32_t by, PlimCore::HandUse last);
   bool isTaken(uint32_t from, uint32_t by, PlimCore::HandUse last);
   std::optional<std::string> agentsApp(pid_t pid) const;
   bool hasMovedInto(const Desktop::Rectangle& frame) const;
@@ -81,7 +85,8 @@ class KeyboardWatch {
   std::map<std::string, double> agents_ GUARDED_BY(monitor_);            ///< when one last came to an application
   double command_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;
   std::map<std::string, double> taken_ GUARDED_BY(monitor_);  ///< when an application last took the keyboard
-  std::unique_ptr<Desktop::Windows::Watch> watch_;            // ends first
+  Base::Tasks deciding_{"plim.keyboard"};
+  std::unique_ptr<Desktop::Windows::Watch> watch_;  // ends first
 };
 
 }  // namespace plim_host

@@ -136,6 +136,7 @@ AgentCore::AgentCore(const Ground& ground, HostSecrets& secrets, HostReports& re
            .log = logLine})),
       person(Desktop::watchPerson([this, &desktop](const Desktop::PersonPress& press) {
         if (!press.throughProgram) desktop.desktop.pressed = Base::monotonicClock().now();
+        if (press.writes) desktop.keyboard.pointerIs(press.pointer);
         // An agent's command may press keys as well, as xdotool does.
         if (!press.throughProgram || !ShellRun::worksScreen()) core.noteHumanInput(useOf(press));
       })) {
