@@ -39,8 +39,10 @@ PersonPress pressOf(X11::Connection& x, uint8_t key) {
   if (!named || !state || xcb_get_keyboard_mapping_keysyms_length(named.get()) == 0) return {};
   const uint32_t name = *xcb_get_keyboard_mapping_keysyms(named.get());
   const bool isFunction = name >= functions[0] && name < functions[1];
-  return {.writes = (state->mask & shortcut) == 0 && !isFunction && name != menu &&
-                    name<media, .confirms = std::ranges::count(returns, name)> 0};
+  const bool isShortcut = (state->mask & shortcut) != 0 || isFunction || name == menu || name >= media;
+  return {.writes = !isShortcut,
+          .confirms = std::ranges::count(returns, name) > 0,
+          .pointer = {double(state->root_x), double(state->root_y)}};
 }
 
 class Watch : public PersonInput {

@@ -200,9 +200,11 @@ TEST_F(HostSinkTest, SetsAValueBehindThePersonsWindowOfTheSameProgram) {
   const uint32_t behind = editor.window().number;
   const std::string text = id(editor, "AXTextArea");
   sink.perform({Action::Menu{{"File", "New Window"}}}, editorID);
-  ASSERT_TRUE(eventually([&] { return sink.windowsOf(editorID).all.size() == 2; }));
-  const uint32_t theirs = windows->active()->number;
-  ASSERT_NE(theirs, behind);
+  uint32_t theirs = 0;
+  ASSERT_TRUE(eventually([&] {
+    theirs = windows->active().value_or(Desktop::Window()).number;
+    return theirs && theirs != behind;
+  }));
   EXPECT_TRUE(eventually([&] {
     keyboard.personDid(PlimCore::HandUse::writes, Base::monotonicClock().now());
     return keyboard.isPersons(theirs);
