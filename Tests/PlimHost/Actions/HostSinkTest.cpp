@@ -15,6 +15,7 @@
 #include "PlimHost/Reader/Focus.h"
 #include "PlimHost/Reader/SecretFrames.h"
 #include "PlimHost/Secrets/FileFilter.h"
+#include "PlimHost/Windows/KeyboardWatch.h"
 
 using namespace plim_host;
 using PlimCore::Action;
@@ -26,7 +27,8 @@ namespace {
 struct HostSinkTest : TestDesktop {
   std::unique_ptr<Desktop::Clipboard> clipboard = Desktop::makeClipboard();
   InputPoster poster{*input, policy};
-  HostSink sink{{policy, filter, reader, poster, *apps, *windows, *clipboard}};
+  KeyboardWatch keyboard{{policy, *windows, *apps, *input}};
+  HostSink sink{{policy, filter, reader, poster, *apps, *windows, *clipboard, keyboard}};
 
   static Target element(const std::string& id) { return {Target::Element{id}}; }
   static Target point(Desktop::Point at) { return {Target::Point{at.x, at.y}}; }
@@ -107,7 +109,7 @@ struct HiddenPIN : HostSinkTest {
   }
 
   FileFilter secrets{policy, parts()};
-  HostSink its{{policy, secrets, reader, poster, *apps, *windows, *clipboard}};
+  HostSink its{{policy, secrets, reader, poster, *apps, *windows, *clipboard, keyboard}};
   FakeSession session;
   PlimCore::SessionCore core{{.policy = policy, .home = "/home/ann"},
                              {.sink = its,
@@ -237,6 +239,30 @@ TEST_F(HiddenPIN, IsNotCopiedInParts) {
   EXPECT_TRUE(copied({0, 4}).isHidden);
   EXPECT_EQ(copied({12, 5}).text, "opens");
   EXPECT_NE(outline(read(editor)).find("the shed"), std::string::npos) << "the text itself reads on";
+}
+
+TEST_F(HostSinkTest, SetsAValueBehindThePersonsWindowOfTheSameProgram) {
+  TestApp editor("mousepad");
+  bringToFront(editor);
+  const uint32_t behind = editor.window().number;
+  const std::string text = id(editor, "AXTextArea");
+  sink.perform({Action::Menu{{"File", "New Window"}}}, editorID);
+  uint32_t theirs = 0;
+  ASSERT_TRUE(eventually([&] {
+    theirs = windows->active().value_or(Desktop::Window()).number;
+    return theirs && theirs != behind;
+  }));
+  EXPECT_TRUE(eventually([&] {
+    keyboard.personDid(PlimCore::HandUse::writes, Base::monotonicClock().now());
+    return keyboard.isPersons(theirs);
+  }));
+  const Action set{Action::SetValue{text, "of the agent"}};
+  EXPECT_EQ(sink.windowOf(set), behind);
+  sink.perform(set);
+  EXPECT_EQ(value(text), "of the agent");
+  Base::pause(Base::monotonicClock(), 0.5);
+  EXPECT_EQ(windows->active()->number, theirs);
+  EXPECT_EQ(sink.windowsOf(editorID).keyboard, theirs);
 }
 
 /// An editor in a page has its paragraphs as elements of their own, and Return makes new ones.
@@ -539,7 +565,7 @@ TEST_F(HostSinkTest, KeepsSecretsOnlyInAVault) {
   const Action keep{Action::KeepSecret{"hunter2", "mail", {}}};
   EXPECT_EQ(failure([&] { sink.perform(keep); }), "this host keeps no vault yet; nothing was done");
   PlimCore::MemoryStore vault;
-  HostSink keeper{{policy, filter, reader, poster, *apps, *windows, *clipboard, nullptr, &vault}};
+  HostSink keeper{{policy, filter, reader, poster, *apps, *windows, *clipboard, keyboard, nullptr, &vault}};
   keeper.perform(keep);
   EXPECT_EQ(vault.value("mail"), "hunter2");
   EXPECT_EQ(failure([&] { keeper.perform({Action::PushFile{"~"}}); }), "~ is already there; pick another name");
