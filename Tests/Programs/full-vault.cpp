@@ -18,7 +18,7 @@ int main(int count, char** texts) {
     item.name = "login-" + std::to_string(number);
     item.kind = PlimCore::VaultKind::login("ann@example.com");
     item.places = {
-        PlimCore::VaultPlace::site(*PlimCore::WebOrigin::of("https://site" + std::to_string(number) + ".example.com"),
+        PlimCore::VaultPlace::site(*PlimCore::WebOrigin::of("https://site" + std::to_string(number) + ".example"),
                                    PlimCore::VaultSite::Match::site)};
     all.push_back({Base::base64URL(Base::randomBytes(15)), std::move(item)});
   }
