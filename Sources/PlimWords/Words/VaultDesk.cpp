@@ -36,7 +36,6 @@ static constexpr Row vaultDeskRows[] = {
      "When on, this value is not hidden on the screen or in what commands print, and agents read it as it is. Leave it off for a secret"},
     {"예전 비밀번호", "Earlier passwords"},
     {"%@번 전", "%@ back"},
-    {"%@자", "%@ [character|characters]"},
     {"되돌리기", "Put back"},
     {"사이트가 새 비밀번호를 받지 않았으면 되돌려요. 지금 것은 예전 비밀번호로 남아요. ‘보기’를 누르면 모두 보여요",
      "Put one back when a site refused the new one. The present one stays as an earlier one. \"Show\" shows them all"},

@@ -172,7 +172,7 @@ TEST_F(VaultOptionsTest, PutAnEarlierPasswordBack) {
   EXPECT_EQ(row("vaultEarlier.token").id, "none");
   const HostOption before = row("vaultEarlier.bank");
   EXPECT_THAT(before.choices.at(1).title, HasSubstr("2 back · 8 characters"));
-  EXPECT_THAT(change(before.id, HostOption::shows), HasSubstr("bank: now r…e (13 characters), 1 back r (7"));
+  EXPECT_THAT(change(before.id, HostOption::shows), HasSubstr("bank: now r…e (13 characters), 1 back r… (7"));
   EXPECT_EQ(change(before.id, before.choices.at(1).id).find("hunter"), std::string::npos);
   EXPECT_EQ(now().main, "hunter2!");
   EXPECT_EQ(now().previous, (std::vector<std::string>{"refused twice", "refused", "old"}));
