@@ -88,7 +88,7 @@ Hands::Point Hands::outOf(const Found& element, const JSON& inside, bool toPress
 }
 
 Hands::Point Hands::aim(const Found& element, bool toPress) {
-  const JSON at = reader_.run(element.object, Scripts::aim, {toPress});
+  const JSON at = reader_.run(element.object, Scripts::aim, {toPress, element.sign});
   checkWay(at);
   return outOf(element, at, toPress);
 }
@@ -214,7 +214,8 @@ void Hands::put(const std::string& session, const std::string& text) {
 }
 
 void Hands::setValue(const Found& element, const std::string& value) {
-  const JSON answer = reader_.run(element.object, Scripts::setValue, {value});
+  PageReader::checkPlace(element.object);
+  const JSON answer = reader_.run(element.object, Scripts::setValue, {value, element.sign});
   if (answer.isTrue("gone")) throw ElementGone();
   if (auto no = answer.textAt("no")) throw BrowserRefused("the value was not set: " + *no);
   if (const JSON* choices = answer["choices"]) {
@@ -254,6 +255,7 @@ void Hands::type(const std::string& tab, const std::string& text) {
 void Hands::insert(const std::string& tab, const std::string& text) {
   const std::optional<PageObject> field = reader_.focused(tab);
   if (!field) throw BrowserRefused("nothing in the page has the keyboard; click the field first");
+  PageReader::checkPlace(*field);
   const JSON answer = reader_.run(*field, Scripts::takes);
   const std::string takes = answer.string() ? *answer.string() : "the page is changing";
   if (takes == "keys") {
@@ -326,9 +328,10 @@ void Hands::key(const std::string& tab, const PlimCore::KeyCombo& combo) {
   press(session, PlimCore::keyName(spelled.key), modifiersOf(spelled));
 }
 
-void Hands::attach(const std::string& session, int64_t field, const std::vector<std::string>& paths) {
-  tabs_.call(session, "DOM.setFileInputFiles",
-             {{"files", JSON::Array(paths.begin(), paths.end())}, {"backendNodeId", field}});
+void Hands::attach(const PageObject& field, const std::vector<std::string>& paths) {
+  PageReader::checkPlace(field);
+  tabs_.call(field.session, "DOM.setFileInputFiles",
+             {{"files", JSON::Array(paths.begin(), paths.end())}, {"objectId", field.id}});
 }
 
 }  // namespace PlimBrowserEngine

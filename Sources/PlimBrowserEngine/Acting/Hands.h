@@ -39,7 +39,7 @@ class Hands {
   /// The same for the person's own hands: a text, and a key by its name.
   void insert(const std::string& tab, const std::string& text);
   void press(const std::string& tab, const std::string& key) { press(tabs_.at(tab).session, key, 0); }
-  void attach(const std::string& session, int64_t field, const std::vector<std::string>& paths);
+  void attach(const PageObject& field, const std::vector<std::string>& paths);
 
   /// An event of the browser: a drag that the page has begun.
   void event(const Connection::Event& event);

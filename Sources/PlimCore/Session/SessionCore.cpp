@@ -161,9 +161,8 @@ SessionCore::Done SessionCore::run(const Request& request, std::optional<Yes> ye
   }
   std::shared_ptr<ShellJob> job;
   try {
-    const bool leave = yes && !yes->to.leaving.empty();
-    job = request.by.isAgent() ? performUnless(decision.stopped, request, decision.quietly, leave)
-                               : perform(request, decision.quietly, leave);
+    job = request.by.isAgent() ? performUnless(decision.stopped, request, decision.quietly, yes)
+                               : perform(request, decision.quietly, yes);
   } catch (const std::exception& error) {
     if (nothingWasSent(error)) keepUnused(std::move(yes));
     record(request, allow, decision.at, error.what());
@@ -206,14 +205,14 @@ class SessionCore::Step {
 
 /// The waits of the action end when the person stops agents, and so does the action, at its next piece.
 std::shared_ptr<ShellJob> SessionCore::performUnless(const std::stop_token& stopped, const Request& request,
-                                                     bool quietly, bool leave) {
+                                                     bool quietly, const std::optional<Yes>& yes) {
   std::stop_source either;
   auto stop = [&] { either.request_stop(); };
   const std::stop_callback byPerson(stopped, stop), byCaller(Base::currentStop(), stop);
   auto scope = Base::stoppingWith(either.get_token());
   const bool isAtScreen = surfaceOf(request.action, request.workplace()) == AgentSurface::screen;
   const Step step(*this, isAtScreen);
-  std::shared_ptr<ShellJob> job = perform(request, quietly, leave);
+  std::shared_ptr<ShellJob> job = perform(request, quietly, yes);
   if (!stopped.stop_requested()) return job;
   if (job) services_.sink.endCommands();  // it began after the others were ended
   throw AgentStopped();
@@ -250,14 +249,18 @@ void SessionCore::noteWindow(const Request& request, double began) {
   lastWindows_[*by] = {*app, *window, services_.clock.now()};
 }
 
-std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quietly, bool leave) {
+std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quietly, const std::optional<Yes>& yes) {
   InputSink& sink = services_.sink;
   const double began = services_.clock.now();
   const Action& given = request.action;
   SecretUse use = SecretUse::person();
+  std::optional<Base::Bound<SignInPlace>::Scope> bound;
   if (request.by.isAgent()) {
     checkWindow(request);
     std::optional<SignInPlace> at = namesKept(given) ? place(given, request.inApp) : std::nullopt;
+    const bool isAgreed = yes && !yes->anywhere && cardNamesPlace(given);
+    if (const std::optional<SignInPlace>& may = isAgreed ? yes->to.at : at) bound.emplace(SignInPlace::ofValue, *may);
+    const bool leave = yes && !yes->to.leaving.empty();
     const bool shows = !carriesSecret(given) || !hasPlace(given) || !sink.showsNothing(given, request.inApp);
     use = {SecretUse::Agent{std::move(at), *request.by.door(), request.by.client(), leave, shows, request.workplace()}};
   }

@@ -151,12 +151,12 @@ class SessionCore {
   Done inTurn(const Request& request, std::optional<Yes> yes);
   Done run(const Request& request, std::optional<Yes> yes);
   Done runForPerson(const Request& request, const Lanes::Turn& turn);
-  std::shared_ptr<ShellJob> perform(const Request& request, bool quietly, bool leave);
+  std::shared_ptr<ShellJob> perform(const Request& request, bool quietly, const std::optional<Yes>& yes);
   void checkWindow(const Request& request);
   void noteWindow(const Request& request, double began);
   void notePasted(const Request& request);
   std::shared_ptr<ShellJob> performUnless(const std::stop_token& stopped, const Request& request, bool quietly,
-                                          bool leave);
+                                          const std::optional<Yes>& yes);
   Decision decide(const Request& request, const std::optional<Yes>& yes = std::nullopt);
   Done ended(const Request& request, Admission outcome, double at);
 

@@ -2,6 +2,8 @@
 
 namespace PlimCore {
 
+const Base::Bound<SignInPlace> SignInPlace::ofValue;
+
 std::string SignInPlace::text() const {
   const WebOrigin* page = origin();
   if (!page) return *bundleID();

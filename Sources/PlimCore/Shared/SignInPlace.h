@@ -4,6 +4,7 @@
 #include <utility>
 #include <variant>
 
+#include "Base/Threads/Bound.h"
 #include "PlimCore/Shared/WebOrigin.h"
 
 namespace PlimCore {
@@ -34,6 +35,9 @@ struct SignInPlace {
   std::string shown() const;
 
   bool operator==(const SignInPlace&) const = default;
+
+  /// Where the running step may put its value or file. Its page can go elsewhere until the last moment.
+  static const Base::Bound<SignInPlace> ofValue;
 };
 
 }  // namespace PlimCore
