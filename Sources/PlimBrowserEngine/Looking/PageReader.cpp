@@ -14,7 +14,6 @@
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Outline/IDRun.h"
 #include "PlimCore/Settings/BrowserPolicy.h"
-#include "PlimCore/Shared/SignInPlace.h"
 
 namespace PlimBrowserEngine {
 
@@ -56,7 +55,7 @@ constexpr std::string_view portrait = R"(function() {
   };
   const all = Array.from(e.attributes || [], a => [a.name, a.value]);
   if (label && !e.getAttribute('aria-label')) all.push(['aria-label', caption(label)]);
-  const secret = e.type === 'password' || getComputedStyle(e).webkitTextSecurity !== 'none';
+  const secret = e.type === 'password' || getComputedStyle(e.nodeType === 1 ? e : e.parentElement || document.body).webkitTextSecurity !== 'none';
   const value = e.value === undefined ? null : String(e.value);
   return {name: e.nodeName, attributes: all, checked: !!e.checked, secret,
           value: secret && value ? '\u2022'.repeat(value.length) : value,
@@ -450,14 +449,6 @@ std::optional<PageObject> PageReader::waiting(const std::string& tab) {
   } catch (const CallRefused&) {
     return std::nullopt;
   }
-}
-
-void PageReader::checkPlace(const PageObject& field) {
-  const PlimCore::SignInPlace* meant = PlimCore::SignInPlace::ofValue.get();
-  if (!meant) return;
-  const std::optional<WebOrigin> there = field.site();
-  if (meant->origin() ? there == *meant->origin() : !there) return;
-  throw PlimCore::BrowserRefused("the page went to another site meanwhile, so nothing was put in; observe again");
 }
 
 std::optional<PlimCore::AXNode> PageReader::describe(const std::string& tab, const PageObject& object) {

@@ -48,9 +48,6 @@ class PageReader {
   std::optional<PageObject> waiting(const std::string& tab);
   /// The address of the tab's page.
   std::string address(const std::string& tab);
-  /// To be called for each field before a value or file goes into it. Throws when the running step brings one for
-  /// another site.
-  static void checkPlace(const PageObject& field);
   /// One element as an outline tells it.
   std::optional<PlimCore::AXNode> describe(const std::string& tab, const PageObject& object);
 

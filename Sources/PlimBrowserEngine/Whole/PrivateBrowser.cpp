@@ -7,6 +7,7 @@
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "PlimBrowserEngine/Acting/Keys.h"
+#include "PlimBrowserEngine/Acting/Scripts.h"
 #include "PlimBrowserEngine/Looking/SignInForms.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Files/FileShare.h"
@@ -416,14 +417,35 @@ std::optional<PlimCore::AXNode> PrivateBrowser::element(const std::string& id, c
     const bool focused = id == PlimCore::ElementID::focused;
     const std::string its = tabs_.pick(focused ? tab : Place(reader_.tabOf(id)));
     const std::optional<PageObject> object = focused ? reader_.focused(its) : std::optional(reader_.find(id).object);
-    std::optional<AXNode> node = object ? reader_.describe(its, *object) : std::nullopt;
-    if (node && node->role != "AXSecureTextField") {
-      const JSON text = reader_.run(*object, "function() { return this.isContentEditable ? this.innerText : null }");
-      if (text.string()) node->value = *text.string();
-    }
-    return node;
+    return object ? described(its, *object) : std::nullopt;
   } catch (const PlimCore::AgentError&) {
     return std::nullopt;  // whoever acts on it learns why
+  }
+}
+
+std::optional<AXNode> PrivateBrowser::described(const std::string& tab, const PageObject& object) {
+  std::optional<AXNode> node = reader_.describe(tab, object);
+  if (!node || node->role == "AXSecureTextField") return node;
+  const JSON text = reader_.run(object, "function() { return this.isContentEditable ? this.innerText : null }");
+  if (text.string()) node->value = *text.string();
+  return node;
+}
+
+std::optional<PlimCore::AXFocus::Typed> PrivateBrowser::typedField(const std::string& tab) {
+  const std::optional<Hands::Typed> last = hands_.typed(tab);
+  if (!last) return std::nullopt;
+  try {
+    const JSON now = reader_.run(last->field, Scripts::holding);
+    PlimCore::AXFocus::Typed typed;
+    if (!now.string()) return typed;
+    typed.field = described(tab, last->field);
+    typed.changed = *now.string() != last->before;
+    // Words may stand behind what was typed into an editor, as in a field of several lines.
+    const bool isEditor = reader_.run(last->field, "function() { return this.isContentEditable }") == JSON(true);
+    if (isEditor && typed.field && typed.field->role == "AXTextField") typed.field->role = "AXTextArea";
+    return typed;
+  } catch (const PlimCore::AgentError&) {
+    return PlimCore::AXFocus::Typed();  // its page went on
   }
 }
 
@@ -459,6 +481,7 @@ std::optional<PlimCore::AXFocus> PrivateBrowser::focus(const Place& tab) {
   const Tab now = tabs_.at(its);
   focus.window = PlimCore::toldAddress(now.url);
   if (!now.stops.empty() || now.turn) return focus;
+  focus.typed = typedField(its);
   try {
     if (const std::string title = tabs_.title(its); !title.empty()) focus.window = title;
     if (auto object = reader_.focused(its)) {

@@ -78,6 +78,9 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   std::string shown(const Place& tab);
   /// Runs a step that may copy, and tells the tab's agent what it has now.
   void copying(const std::string& tab, const std::function<void()>& step);
+  /// An element as it is now, with all of its text.
+  std::optional<PlimCore::AXNode> described(const std::string& tab, const PageObject& object);
+  std::optional<PlimCore::AXFocus::Typed> typedField(const std::string& tab);
   /// Why the browser itself did not let a form go.
   void addComplaint(const PageObject& field, std::vector<std::string>& notes);
   void started(Connection& connection);

@@ -6,6 +6,7 @@
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
+#include "PlimCore/Secrets/HiddenInput.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/CorePolicy.h"
 #include "PlimCore/Shell/TerminalInput.h"
@@ -254,12 +255,9 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
   const double began = services_.clock.now();
   const Action& given = request.action;
   SecretUse use = SecretUse::person();
-  std::optional<Base::Bound<SignInPlace>::Scope> bound;
   if (request.by.isAgent()) {
     checkWindow(request);
     std::optional<SignInPlace> at = namesKept(given) ? place(given, request.inApp) : std::nullopt;
-    const bool isAgreed = yes && !yes->anywhere && cardNamesPlace(given);
-    if (const std::optional<SignInPlace>& may = isAgreed ? yes->to.at : at) bound.emplace(SignInPlace::ofValue, *may);
     const bool leave = yes && !yes->to.leaving.empty();
     const bool shows = !carriesSecret(given) || !hasPlace(given) || !sink.showsNothing(given, request.inApp);
     use = {SecretUse::Agent{std::move(at), *request.by.door(), request.by.client(), leave, shows, request.workplace()}};
@@ -284,6 +282,11 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
   };
   hide();
   if (hides && conceals && use.agent()->shows) CallSteps::note({std::string(CallStep::hidden), "ok"});
+  std::optional<Base::Bound<HiddenInput>::Scope> hidden;
+  if (use.agent() && (carriesSecret(given) || cardNamesPlace(given))) {
+    const bool isAgreed = yes && !yes->anywhere && cardNamesPlace(given);
+    hidden.emplace(HiddenInput::current, HiddenInput{isAgreed ? yes->to.at : use.agent()->at});
+  }
   if (quietly) {
     sink.performQuietly(action, request.inApp);
   } else if (request.inApp) {

@@ -2,8 +2,6 @@
 
 namespace PlimCore {
 
-const Base::Bound<SignInPlace> SignInPlace::ofValue;
-
 std::string SignInPlace::text() const {
   const WebOrigin* page = origin();
   if (!page) return *bundleID();

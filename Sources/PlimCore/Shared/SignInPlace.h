@@ -4,7 +4,6 @@
 #include <utility>
 #include <variant>
 
-#include "Base/Threads/Bound.h"
 #include "PlimCore/Shared/WebOrigin.h"
 
 namespace PlimCore {
@@ -35,9 +34,6 @@ struct SignInPlace {
   std::string shown() const;
 
   bool operator==(const SignInPlace&) const = default;
-
-  /// Where the running step may put its value or file. Its page can go elsewhere until the last moment.
-  static const Base::Bound<SignInPlace> ofValue;
 };
 
 }  // namespace PlimCore

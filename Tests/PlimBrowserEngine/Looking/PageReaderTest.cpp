@@ -2,6 +2,7 @@
 #include "Fakes/Eventually.h"
 #include "PlimCore/Outline/AXOutline.h"
 #include "PlimCore/Outline/ElementID.h"
+#include "PlimCore/Secrets/HiddenInput.h"
 
 using namespace PlimBrowserEngine;
 using PlimCore::TargetError;
@@ -135,7 +136,7 @@ TEST_F(PageReaderTest, PutsNothingIntoAnotherSiteThanItsCardNamed) {
   ASSERT_TRUE(meant);
   browser->open(other("/form"), "m1");
   click("Name");
-  const auto bound = PlimCore::SignInPlace::ofValue.with(*meant);
+  const auto bound = PlimCore::HiddenInput::current.with({meant});
   EXPECT_THROW(browser->type("s3cret", "m1"), PlimCore::BrowserRefused);
   EXPECT_THROW(browser->setValue(find("Name"), "s3cret", {}), PlimCore::BrowserRefused);
   EXPECT_EQ(title(), "-");

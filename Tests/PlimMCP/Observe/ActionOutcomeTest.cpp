@@ -81,6 +81,30 @@ TEST_F(ActionOutcome, TakesWhatAProgramMadeOfATextForNoError) {
   EXPECT_THAT(fake.say("type", sum), StartsWith("not_landed: "));
 }
 
+/// A page may take a text and pass the focus on.
+TEST_F(ActionOutcome, LooksAtTheFieldOfAPageThatWasTypedInto) {
+  using Typed = PlimCore::AXFocus::Typed;
+  const auto field = [](const char* value, const char* role) {
+    PlimCore::AXNode node = element(5, role, "Name");
+    node.value = value;
+    return node;
+  };
+  for (const auto& [typed, answer] : std::initializer_list<std::pair<Typed, const char*>>{
+           {{field("hello", "AXTextField"), true}, R"("ok":true)"},
+           {{field("one hello two", "AXTextArea"), true}, R"("ok":true)"},
+           {{field("", "AXTextField"), false}, "not checked"},
+           {{std::nullopt, false}, "not checked"},
+           {{field("hell", "AXTextField"), true}, R"("holds":"hell")"},
+           {{field("other", "AXTextField"), false}, "not_landed: "},
+       }) {
+    focus("");
+    fake.observer.focus->typed = typed;
+    const std::string said = type("hello");
+    EXPECT_THAT(said, HasSubstr(answer));
+    if (answer == std::string_view(R"("ok":true)")) EXPECT_THAT(said, testing::Not(HasSubstr("check")));
+  }
+}
+
 TEST_F(ActionOutcome, TellsWhenAKeptValueDidNotGoIn) {
   focus("");
   fake.observer.input = PlimCore::FocusedInput{PlimCore::FieldFocus::text, 0};
