@@ -1,5 +1,7 @@
 #include "PlimBrowserEngine/Acting/Hands.h"
 
+#include <algorithm>
+
 #include "Base/Text/Text.h"
 #include "PlimBrowserEngine/Acting/Keys.h"
 #include "PlimBrowserEngine/Acting/Scripts.h"
@@ -168,8 +170,17 @@ void Hands::click(const Found& element, PlimCore::MouseButton button, int64_t co
     steps.push_back(mouse("mouseReleased", at, name, each));
   }
   tabs_.callAll(session, std::move(steps));
+  remember(element);
+}
+
+void Hands::remember(const Found& element) {
   Base::Monitor::Hold hold(monitor_);
   clicked_[element.tab] = element.object;
+}
+
+void Hands::forget(const std::string& tab) {
+  Base::Monitor::Hold hold(monitor_);
+  clicked_.erase(tab);
 }
 
 void Hands::hover(const Found& element) {
@@ -261,6 +272,7 @@ void Hands::setValue(const Found& element, const std::string& value) {
                          (more > 0 ? " and " + Base::text(more) + " more" : ""));
   }
   tabs_.with(element.tab, [](Tab& it) { it.typed = true; });
+  remember(element);
   if (auto holds = answer.textAt("holds")) checkKept(element, *holds, answer.isTrue("taken"));
 }
 
@@ -285,7 +297,8 @@ void Hands::checkKept(const Found& element, const std::string& value, bool isTak
     return tabs_.note(element.tab, "the page took the value and emptied the field; look at what it made of it");
   }
   constexpr size_t most = 200;
-  const std::string shown = held.empty() ? "nothing" : "\"" + Base::shortened(held, most) + "\"";
+  const std::string shown =
+      held.empty() ? "nothing" : "\"" + Base::shortened(PlimCore::FieldText::plain(held), most) + "\"";
   throw BrowserRefused("the page kept something else than the value: the field " +
                        (isHidden ? "differs from it" : "holds " + shown + " now"));
 }
@@ -303,6 +316,7 @@ void Hands::press(const std::string& session, const PageKey& key, int64_t modifi
 
 void Hands::type(const std::string& tab, const std::string& text) {
   tell(tab, Pointer::Kind::type, static_cast<int64_t>(Base::characters(text)));
+  checkClicked(tab, focused(tab));
   insert(tab, text);
 }
 
@@ -343,13 +357,12 @@ void Hands::insert(const std::string& tab, const std::string& text) {
   PageObject field = focused(tab);
   const std::string page = tabs_.at(tab).session;
   tabs_.with(tab, [](Tab& it) { it.typed = true; });
-  checkClicked(tab, field);
   const JSON before = reader_.run(field, Scripts::holding);
   {
     Base::Monitor::Hold hold(monitor_);
     typed_[tab] = {field, before.string() ? *before.string() : ""};
   }
-  if (reader_.run(field, Scripts::takes) == JSON("keys")) {
+  if (howItTakes(field) == "keys") {
     checkPlace(field);
     return pressAll(field, page, text);
   }
@@ -359,9 +372,12 @@ void Hands::insert(const std::string& tab, const std::string& text) {
       if (end > at) enter(tab, field, text.substr(at, end - at), {.isFirst = at == 0, .isLast = end == text.size()});
     } catch (const BrowserRefused& refused) {
       if (at == 0) throw;
-      throw BrowserRefused(std::string(refused.what()) + ". The lines before went in");
+      throw BrowserRefused(std::string(refused.what()) + ", but what came before went in");
     }
-    if (end < text.size()) press(page, text[end] == '\n' ? "return" : "tab", 0);
+    if (end < text.size()) {
+      forget(tab);  // the page may pass the keyboard on
+      press(page, text[end] == '\n' ? "return" : "tab", 0);
+    }
     at = end + 1;
   }
 }
@@ -379,11 +395,18 @@ void Hands::enter(const std::string& tab, PageObject& field, const std::string& 
   throw BrowserRefused("the page took the keyboard elsewhere just then; nothing was typed");
 }
 
+std::string Hands::howItTakes(const PageObject& field) {
+  constexpr std::string_view ways[] = {"text", "boxes", "drawn", "keys", "away"};
+  const JSON answer = reader_.run(field, Scripts::takes);
+  const std::string takes = answer.string() ? *answer.string() : "the page is changing";
+  if (std::ranges::count(ways, takes) == 0) throw BrowserRefused(takes + ". Nothing was typed");
+  return takes;
+}
+
 bool Hands::putInto(const PageObject& field, const std::string& page, const std::string& text, bool isLast) {
   checkPlace(field);
   const bool isHidden = PlimCore::HiddenInput::current.get() != nullptr;
-  const JSON answer = reader_.run(field, Scripts::takes);
-  const std::string takes = answer.string() ? *answer.string() : "the page is changing";
+  const std::string takes = howItTakes(field);
   if (takes == "away") return false;
   if (takes == "boxes" && isHidden) return reader_.run(field, Scripts::insertEach, {text}) == JSON(true);
   if (takes == "keys" || takes == "boxes") {
@@ -391,10 +414,10 @@ bool Hands::putInto(const PageObject& field, const std::string& page, const std:
     return true;
   }
   if (takes == "drawn") {
+    if (reader_.run(field, Scripts::hasKeys) != JSON(true)) return false;
     tabs_.call(field.session, "Input.insertText", {{"text", text}});
     return true;
   }
-  if (takes != "text") throw BrowserRefused(takes + ". Nothing was typed");
   // Pages that wait for a key, such as a comma behind a name, hear of one.
   const std::optional<PageKey> last = isLast && !isHidden ? PageKey::typing(text.back()) : std::nullopt;
   const std::string begin = last ? text.substr(0, text.size() - 1) : text;
@@ -454,10 +477,7 @@ bool Hands::goThroughHistory(const std::string& session, const PlimCore::KeyComb
 void Hands::key(const std::string& tab, const PlimCore::KeyCombo& combo) {
   const std::string session = tabs_.at(tab).session;
   tell(tab, Pointer::Kind::key, 1);
-  {
-    Base::Monitor::Hold hold(monitor_);
-    clicked_.erase(tab);
-  }
+  forget(tab);
   if (goThroughHistory(session, combo)) return;
   const PlimCore::KeyCombo spelled = combo.spelled();
   press(session, PlimCore::keyName(spelled.key), modifiersOf(spelled));

@@ -46,6 +46,8 @@ class Hands {
   /// The same for the person's own hands: a text, and a key by its name.
   void insert(const std::string& tab, const std::string& text);
   void press(const std::string& tab, const std::string& key) { press(tabs_.at(tab).session, key, 0); }
+  /// The person or a sign-in has moved the keyboard: it need not be in the field that an agent clicked.
+  void forget(const std::string& tab);
   void attach(const PageObject& field, const std::vector<std::string>& paths);
 
   /// An event of the browser: a drag that the page has begun.
@@ -79,6 +81,9 @@ class Hands {
   struct Piece {
     bool isFirst, isLast;
   };
+  void remember(const Found& element);
+  /// As `Scripts::takes` says. Throws for what takes no text.
+  std::string howItTakes(const PageObject& field);
   /// Throws when a frame of another site has taken the keyboard from the field that was clicked.
   void checkClicked(const std::string& tab, const PageObject& focused);
   /// Puts it into what has the keyboard: `field`, or what that has passed it on to, which is `field` then.

@@ -342,6 +342,7 @@ bool PrivateBrowser::focusLonePassword(const Place& tab) {
   const AXNode* field = firstSecret(page.root, count);
   if (count != 1) return false;
   const PageReader::Found found = reader_.find(PlimCore::ElementID{page.id, field->handle}.text());
+  hands_.forget(found.tab);
   return reader_.run(found.object, passwordOrAccount).boolean().value_or(false);
 }
 
