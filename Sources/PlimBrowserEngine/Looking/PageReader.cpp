@@ -237,18 +237,23 @@ PageReader::Kept PageReader::kept(const std::string& element) {
 
 std::string PageReader::tabOf(const std::string& element) { return kept(element).tab; }
 
+std::optional<PageObject> PageReader::named(const PageNode& node) {
+  const JSON answer = tabs_.call(node.session, "DOM.resolveNode", {{"backendNodeId", node.number}});
+  const JSON* object = answer["object"];
+  const std::optional<std::string> id = object ? object->textAt("objectId") : std::nullopt;
+  return id ? std::optional(PageObject{node.session, *id, {}}) : std::nullopt;
+}
+
 std::optional<PageReader::Found> PageReader::resolved(const std::string& tab, const PageElement& element, bool isNew) {
   constexpr std::string_view look =
       "function(sign) {" PLIM_SIGN "return this.isConnected ? signOf(this, sign) : null }";
   if (!element.document) return std::nullopt;
   const PageNode& node = element.node;
   try {
-    const JSON answer = tabs_.call(node.session, "DOM.resolveNode", {{"backendNodeId", node.number}});
-    const JSON* object = answer["object"];
-    const std::optional<std::string> id = object ? object->textAt("objectId") : std::nullopt;
-    if (!id) return std::nullopt;
+    std::optional<PageObject> object = named(node);
+    if (!object) return std::nullopt;
     JSON sign = signOf(element.sign);
-    const JSON now = run({node.session, *id, {}}, look, {sign});
+    const JSON now = run(*object, look, {sign});
     const bool saysStill = now["name"] && *now["name"] == *sign["name"] && *now["row"] == *sign["row"];
     if (!now.object() || (!isNew && !saysStill)) return std::nullopt;
     // Last: a page that has come meanwhile may have given its number to another element.
@@ -257,7 +262,17 @@ std::optional<PageReader::Found> PageReader::resolved(const std::string& tab, co
     JSON::Object kept = *sign.object();
     kept["name"] = *now["name"];
     kept["row"] = *now["row"];
-    return Found{tab, {node.session, *id, document->address}, node, std::move(kept)};
+    object->address = document->address;
+    return Found{tab, *std::move(object), node, std::move(kept)};
+  } catch (const CallRefused&) {
+    return std::nullopt;
+  }
+}
+
+std::optional<PageObject> PageReader::object(const PageNode& node) {
+  try {
+    const std::optional<PageObject> its = named(node);
+    return its && run(*its, "function() { return this.isConnected }") == JSON(true) ? its : std::nullopt;
   } catch (const CallRefused&) {
     return std::nullopt;
   }
@@ -439,12 +454,10 @@ std::optional<PageObject> PageReader::waiting(const std::string& tab) {
   const Tab it = tabs_.at(tab);
   if (!it.chooser) return std::nullopt;
   try {
-    const JSON answer = tabs_.call(it.session, "DOM.resolveNode", {{"backendNodeId", *it.chooser}});
-    const JSON* object = answer["object"];
-    PageObject field{it.session, object ? object->textAt("objectId").value_or("") : "", {}};
-    const auto document = documentIn(tabs_, it, field.session, frameOf(field));
+    std::optional<PageObject> field = named({it.session, *it.chooser});
+    const auto document = field ? documentIn(tabs_, it, it.session, frameOf(*field)) : nullptr;
     if (!document) return std::nullopt;
-    field.address = document->address;
+    field->address = document->address;
     return field;
   } catch (const CallRefused&) {
     return std::nullopt;

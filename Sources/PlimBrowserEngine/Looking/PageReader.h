@@ -58,6 +58,9 @@ class PageReader {
 
   /// The element that a function of JavaScript answers with when it is called on this one; missing for none.
   std::optional<PageNode> other(const PageObject& object, std::string_view function, Base::JSON::Array arguments);
+  /// A field of a page as its scripts have it; missing when it is gone.
+  std::optional<PageObject> object(const PageNode& node);
+  PageNode nodeOf(const PageObject& object);
   /// Calls a function of JavaScript on the element; its answer.
   Base::JSON run(const PageObject& object, std::string_view function, Base::JSON::Array arguments = {});
 
@@ -77,9 +80,10 @@ class PageReader {
   SaidRoles ask(const std::vector<PageNode>& silent);
   Kept kept(const std::string& element);
   std::optional<PageElement> again(const Kept& lost);
+  /// The node as scripts have it, whether or not its page shows it still.
+  std::optional<PageObject> named(const PageNode& node);
   /// Missing when the page has it no more. `isNew`: it was read just now, so that what it says is right.
   std::optional<Found> resolved(const std::string& tab, const PageElement& element, bool isNew);
-  PageNode nodeOf(const PageObject& object);
 
   Tabs& tabs_;
   const PlimCore::BrowserPolicy& policy_;

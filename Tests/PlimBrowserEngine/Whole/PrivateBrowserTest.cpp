@@ -487,6 +487,18 @@ TEST_F(PrivateBrowserTest, StartsAgainAfterItWasKilledAndTellsWhatIsLost) {
   EXPECT_THAT(outline(), HasSubstr("here again"));
 }
 
+/// It has no tab yet, and counts as used.
+TEST_F(PrivateBrowserTest, StaysWhileItsFirstPageOpens) {
+  browser.reset();
+  policy.browserIdleLook = 0.01;
+  browser = start();
+  for (int i = 0; i < 4; i++) {
+    show("<p>here</p>");
+    browser->close("m1");
+  }
+  EXPECT_TRUE(eventually([&] { return kill(process(), 0) != 0; })) << "and quits afterwards";
+}
+
 TEST_F(PrivateBrowserTest, KeepsSignInsAndNoProcess) {
   show("<script>document.cookie = 'who=ann; max-age=9999'</script>");
   const pid_t first = process();
