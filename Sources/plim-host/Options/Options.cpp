@@ -33,9 +33,8 @@ using PlimWords::Lang;
 /// What was typed can be a secret, so only a value that the row offers is told.
 std::string logged(const ChangeOption& change, const HostOptions& options) {
   const HostOption* row = options.row(change.id);
-  const bool isOffered = row && std::ranges::any_of(row->choices, [&](const HostOption::Choice& each) {
-    return each.id == change.value;
-  });
+  const bool isOffered =
+      row && std::ranges::any_of(row->choices, [&](const HostOption::Choice& each) { return each.id == change.value; });
   return fmt::format("option {} = {}", change.id, isOffered ? change.value : "…");
 }
 
