@@ -202,10 +202,11 @@ int command(const Words& arguments) {
   const std::string what = arguments.empty() ? "" : arguments[0];
   const Words rest(arguments.begin() + (arguments.empty() ? 0 : 1), arguments.end());
   try {
+    if (what != "install" && !rest.empty() && !(what == "restart" && rest == Words{"--now"})) fail(usage);
     if (what == "install") {
       fmt::print("{}\n", say(install(rest, std::filesystem::current_path()), PlimWords::Lang::en));
     } else if (what == "restart") {
-      if (std::ranges::find(rest, "--now") == rest.end()) stopWhileInUse();
+      if (rest.empty()) stopWhileInUse();
       restart(false);
     } else if (what == "reload") {
       reloadAndNote();
