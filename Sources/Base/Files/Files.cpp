@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <cmath>
 #include <csignal>
 #include <cstdlib>
@@ -15,6 +16,7 @@
 #include <functional>
 #include <map>
 #include <mutex>
+#include <thread>
 #include <vector>
 
 #include "Base/Files/NotFlushed.h"
@@ -24,17 +26,30 @@
 #include "Base/Retried.h"
 #include "Base/Text/Hash.h"
 #include "Base/Threads/Monitor.h"
+#include "Base/Time/Clock.h"
 
 namespace Base {
 namespace {
 
 constexpr off_t longest = off_t{1} << 30;  // of a file that is read into memory
 
-/// False when it does not wait and another holds the lock.
-bool lock(const Descriptor& file, const Path& path, bool waits = true) {
-  if (retried([&] { return flock(file.get(), waits ? LOCK_EX : LOCK_EX | LOCK_NB); }) == 0) return true;
-  if (!waits && errno == EWOULDBLOCK) return false;
+/// False when another holds the lock.
+bool lockNow(const Descriptor& file, const Path& path) {
+  if (retried([&] { return flock(file.get(), LOCK_EX | LOCK_NB); }) == 0) return true;
+  if (errno == EWOULDBLOCK) return false;
   throw FileError("could not be locked", path, errno);
+}
+
+/// Long for whoever changes a file, and not too long for a person who waits for it. The system tells nobody that a lock
+/// was let go but those who wait without a limit.
+void lock(const Descriptor& file, const Path& path) {
+  constexpr double patience = 5;
+  const double until = monotonicClock().now() + patience;
+  constexpr std::chrono::milliseconds shortest(1), rarest(20);
+  for (auto pause = shortest; !lockNow(file, path); pause = std::min(pause * 2, rarest)) {
+    if (monotonicClock().now() >= until) throw FileError("is held by another program", path, EBUSY);
+    std::this_thread::sleep_for(pause);
+  }
 }
 
 /// Opens the temporary file and locks it. Another writer may have renamed it in between: then the name means another
@@ -318,7 +333,7 @@ FileLock::FileLock(const Path& path) : file_(openLockFile(path)) { lock(file_, p
 
 std::optional<FileLock> FileLock::ifFree(const Path& path) {
   Descriptor file = openLockFile(path);
-  if (!lock(file, path, false)) return std::nullopt;
+  if (!lockNow(file, path)) return std::nullopt;
   return FileLock(std::move(file));
 }
 

@@ -1,5 +1,7 @@
 #include "Desktop/Session/Locker.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 
 #include "Desktop/Windows/Displays.h"
@@ -32,7 +34,7 @@ bool isHeldByLocker(X11::Connection& x) {
   if (!isKeyboardHeld(x)) return false;
   const std::vector<Display> displays = displaysOf(x);
   return std::ranges::any_of(readWindows(x, listedWindows(x)), [&](const Window& window) {
-    return window.layer > 0 && window.onScreen &&
+    return window.layer > 0 && window.onScreen && window.pid != getpid() &&
            std::ranges::any_of(displays, [&](const Display& each) { return liesOver(window.frame, each.frame); });
   });
 }
