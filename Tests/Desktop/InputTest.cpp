@@ -215,7 +215,10 @@ TEST_F(InputTest, TellsThePersonsKeysFromThoseOfPrograms) {
   };
 
   std::atomic<int> presses = 0, throughPrograms = 0;
-  auto watch = watchPerson([&](bool throughProgram) { (throughProgram ? throughPrograms : presses)++; });
+  auto watch = watchPerson([&](const PersonPress& press) {
+    EXPECT_TRUE(press.writes && !press.confirms);
+    (press.throughProgram ? throughPrograms : presses)++;
+  });
   int sent = 0;
   EXPECT_TRUE(eventually([&] {
     person();

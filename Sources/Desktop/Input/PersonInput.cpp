@@ -2,6 +2,7 @@
 
 #include <xcb/xinput.h>
 
+#include <algorithm>
 #include <map>
 #include <string_view>
 #include <utility>
@@ -26,9 +27,28 @@ bool isForPrograms(X11::Connection& x, xcb_input_device_id_t device) {
   return name.ends_with("XTEST keyboard") || name.ends_with("XTEST pointer");
 }
 
+/// What a key of the keyboard is for, with the modifiers that are held.
+PersonPress pressOf(X11::Connection& x, uint8_t key) {
+  constexpr uint32_t functions[] = {0xFFBE, 0xFFE0}, menu = 0xFF67, media = 0x1008FE00;
+  constexpr uint32_t returns[] = {0xFF0D, 0xFF8D};
+  constexpr uint16_t shortcut = XCB_MOD_MASK_CONTROL | XCB_MOD_MASK_1 | XCB_MOD_MASK_4;
+  const auto names = xcb_get_keyboard_mapping(x, key, 1);
+  const auto held = xcb_query_pointer(x, x.root());
+  const auto named = X11_TAKE(x, get_keyboard_mapping, names);
+  const auto state = X11_TAKE(x, query_pointer, held);
+  if (!named || !state || xcb_get_keyboard_mapping_keysyms_length(named.get()) == 0) return {};
+  const uint32_t name = *xcb_get_keyboard_mapping_keysyms(named.get());
+  const bool isFunction = name >= functions[0] && name < functions[1];
+  const bool isShortcut = (state->mask & shortcut) != 0 || isFunction || name == menu || name >= media;
+  return {.writes = !isShortcut,
+          .confirms = std::ranges::count(returns, name) > 0,
+          .pointer = {double(state->root_x), double(state->root_y)}};
+}
+
 class Watch : public PersonInput {
  public:
-  explicit Watch(std::function<void(bool)> call) : call_(std::move(call)), task_("plim.person", [this] { watch(); }) {}
+  explicit Watch(std::function<void(const PersonPress&)> call)
+      : call_(std::move(call)), task_("plim.person", [this] { watch(); }) {}
 
  private:
   void watch() {
@@ -56,17 +76,19 @@ class Watch : public PersonInput {
       const bool isKey = press.event_type == XCB_INPUT_RAW_KEY_PRESS;
       const OwnPresses::Kind kind = isKey ? OwnPresses::Kind::key : OwnPresses::Kind::button;
       if (known->second && OwnPresses::take(kind, static_cast<uint8_t>(press.detail))) continue;
-      call_(known->second);
+      PersonPress told = isKey ? pressOf(x, static_cast<uint8_t>(press.detail)) : PersonPress();
+      told.throughProgram = known->second;
+      call_(told);
     }
   }
 
-  const std::function<void(bool)> call_;
+  const std::function<void(const PersonPress&)> call_;
   Base::Task task_;
 };
 
 }  // namespace
 
-std::unique_ptr<PersonInput> watchPerson(std::function<void(bool)> call) {
+std::unique_ptr<PersonInput> watchPerson(std::function<void(const PersonPress&)> call) {
   return std::make_unique<Watch>(std::move(call));
 }
 

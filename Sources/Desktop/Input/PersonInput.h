@@ -3,6 +3,8 @@
 #include <functional>
 #include <memory>
 
+#include "Desktop/Geometry.h"
+
 namespace Desktop {
 
 /// Tells when the person uses the keyboard or the mouse, of this machine or through another program. What this program
@@ -12,8 +14,15 @@ class PersonInput {
   virtual ~PersonInput() = default;
 };
 
-/// `call` comes for every key and button that goes down, on a thread of its own. Whether a person or a script is behind
-/// what another program sends, nobody can see here.
-std::unique_ptr<PersonInput> watchPerson(std::function<void(bool throughProgram)> call);
+/// A key or button that goes down.
+struct PersonPress {
+  bool throughProgram = false;  ///< whether a person or a script is behind what another program sends, nobody can see
+  bool writes = false;          ///< a key that works in a text; not a shortcut, which may bring up another window
+  bool confirms = false;        ///< Return
+  Point pointer = {};           ///< where that is, when a key writes
+};
+
+/// `call` comes for each of them, on a thread of its own.
+std::unique_ptr<PersonInput> watchPerson(std::function<void(const PersonPress&)> call);
 
 }  // namespace Desktop

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <limits>
 #include <map>
 #include <memory>
 #include <optional>
@@ -24,6 +25,26 @@ struct StepQuestion;
 using TimeSource = Base::Clock;
 using WallClock = Base::WallClock;
 using Environment = std::map<std::string, std::string>;
+
+/// What the person does with their hands.
+enum class HandUse {
+  writes,    ///< a key that works in a text
+  confirms,  ///< Return, which starts programs too
+  picks,     ///< a click, a shortcut, a touch on their phone: it may bring another window to the front
+};
+
+/// The windows of an application, with when the person last did something in each. A dialog counts as the window that
+/// it belongs to.
+struct AppWindows {
+  static constexpr double never = -std::numeric_limits<double>::infinity();
+
+  std::optional<uint32_t> keyboard = {};  ///< into which keys for it go; missing where that is not known
+  std::map<uint32_t, double> all = {};
+
+  double touched(uint32_t window) const;
+  /// In any of them.
+  double lastTouched() const;
+};
 
 /// Where actions land. What only looks, `conceal` and `endCommands` never throw.
 class InputSink {
@@ -49,11 +70,19 @@ class InputSink {
   virtual bool showsNothing(const Action& action, const std::optional<std::string>& inApp);
   /// From now on nothing reads what the field holds into which the action writes.
   virtual void conceal(const Action& action, const std::optional<std::string>& inApp);
+  /// To be called before an agent's step, which lasts as long as what this gives: a text in which the step leaves a
+  /// hidden value no longer whole is concealed then, and `CallStep::opened` noted. Null when there is nothing to see
+  /// to.
+  virtual std::shared_ptr<const void> watchTexts(const Action& action, const std::optional<std::string>& inApp);
   /// Begins to end all commands, with all that they started.
   virtual void endCommands() {}
-  /// The window into which keys for an application go; a dialog counts as the one that it belongs to. Missing where
-  /// that is not known.
-  virtual std::optional<uint32_t> windowOf(const std::string& app);
+  virtual AppWindows windowsOf(const std::string& app);
+  /// The window of the element or point at which the action aims, one of `windowsOf`; missing where that is not known.
+  virtual std::optional<uint32_t> windowOf(const Action& action);
+  /// The person did something at that time of the session core's clock.
+  virtual void personDid(HandUse what, double at);
+  /// An agent is about to act in the application, which may take the keyboard for it, then or later.
+  virtual void agentComes(const std::string& app);
   /// Where values that the action enters would land.
   virtual std::optional<SignInPlace> place(const Action& action, const std::optional<std::string>& inApp);
 };

@@ -16,6 +16,7 @@
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Person/PersonPrompt.h"
 #include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimCore/Shared/SignInPlace.h"
@@ -36,6 +37,7 @@
 #include "PlimHost/Reader/TerminalInput.h"
 #include "PlimHost/Reader/Typing.h"
 #include "PlimHost/Shell/ShellRun.h"
+#include "PlimHost/Windows/KeyboardWatch.h"
 #include "PlimHost/Windows/OwnProgram.h"
 #include "PlimHost/Windows/ScreenOwner.h"
 #include "PlimHost/Windows/WindowControl.h"
@@ -233,7 +235,9 @@ Target HostSink::pointFor(const Target& target) {
 /// What is selected in a field could be dragged to where it shows.
 void HostSink::refuseHidden(const Target& from) {
   const std::optional<Desktop::Element> there = elementAt(*from.point());
-  if (there && services_.reader.accessibility().read(*there).concealed) {
+  Desktop::Accessibility& accessibility = services_.reader.accessibility();
+  const auto pid = there ? accessibility.pid(*there) : std::nullopt;
+  if (there && (accessibility.read(*there).concealed || (pid && selectsPartOfValue(services_.reader, *pid)))) {
     throw ActionFailed("what that field holds is not for agents, so nothing is dragged from it");
   }
 }
@@ -277,18 +281,32 @@ bool HostSink::typeChoice(const Action::SetValue& set) {
     if (isTaken()) return true;
   }
   if (keys->down != 0) CallSteps::note({std::string(PlimCore::CallStep::keys), "sent"});
-  for (int64_t i = 0; i < std::abs(keys->down); i++) {
-    checkInFront(keys->app, static_cast<int>(i));
-    services_.input.press({keys->down > 0 ? "down" : "up", {}});
-  }
+  const auto press = [&](int64_t down) {
+    for (int64_t i = 0; i < std::abs(down); i++) {
+      checkInFront(keys->app, static_cast<int>(i));
+      services_.input.press({down > 0 ? "down" : "up", {}});
+    }
+    return isTaken();
+  };
+  if (press(keys->down)) return true;
+  // The first key may have opened the list, which return closes again.
+  const std::optional<ChoiceKeys> left = focusChoice(services_.reader, set.element, set.value);
+  if (!left || std::abs(left->down) != 1 || !press(left->down)) return false;
+  services_.input.press({"return", {}});
   return isTaken();
 }
 
 void HostSink::setValue(const Action::SetValue& set) {
+  const uint32_t before = frontWindow();
+  setValue(set, services_.keyboard.isPersons(before));
+  services_.keyboard.giveBack(before);
+}
+
+void HostSink::setValue(const Action::SetValue& set, bool staysBehind) {
   std::optional<TypedField> field = focusTypedField(services_.reader, set.element, set.value);
   if (!field) {
     try {
-      return plim_host::setValue(services_.reader, set.element, set.value);
+      return plim_host::setValue(services_.reader, set.element, set.value, staysBehind);
     } catch (const ChoiceNotTaken&) {
       if (pickChoice(set) || typeChoice(set)) return;
       throw;
@@ -313,12 +331,13 @@ void HostSink::chooseFromMenu(const std::vector<std::string>& path) {
 
 void HostSink::open(const std::string& bundleID) {
   ScreenOwner(services_.windows, services_.apps).refuseOurApp(bundleID);
-  must(services_.apps.open(bundleID));
+  const Desktop::Apps::Failure failure = services_.apps.open(bundleID);
+  if (!services_.keyboard.hasTaken(bundleID)) must(failure);  // else it is there, behind the person's window
 }
 
 void HostSink::open(const Action::OpenURL& address) {
   FileDisk(services_.policy).checkShown(address.url);
-  openAddress(services_.reader, address);
+  openAddress(services_.reader, services_.keyboard, address);
 }
 
 void HostSink::quit(const std::string& bundleID) {
@@ -352,23 +371,63 @@ void HostSink::perform(const Action& action, const std::string& app) {
   perform(action);
 }
 
-std::optional<uint32_t> HostSink::windowOf(const std::string& app) {
-  if (PlimCore::PlimBrowser::names(app)) return std::nullopt;
-  const std::optional<Desktop::App> front = services_.apps.front();
-  std::optional<Desktop::Window> its;
-  if (front && front->id == app) {
-    its = services_.windows.active();
-  } else if (const std::optional<Desktop::App> known = services_.apps.withId(app); known && known->pid) {
-    const std::vector<Desktop::Window> all = services_.windows.windows(true);
-    const auto found = std::ranges::find_if(
-        all, [&](const Desktop::Window& each) { return each.pid == *known->pid && each.layer == 0; });
-    if (found != all.end()) its = *found;
-  }
+namespace {
+
+/// The window itself, or the one that it is a dialog of. Missing for a dialog of all of its program, and for menus.
+std::optional<uint32_t> mainWindow(const std::vector<Desktop::Window>& all, uint32_t number) {
   constexpr int mostLevels = 10;
-  for (int i = 0; its && its->belongsTo != 0 && i < mostLevels; i++) its = services_.windows.window(its->belongsTo);
-  if (!its || its->modal) return std::nullopt;  // a dialog of all of its program
-  return its->number;
+  auto its = std::ranges::find(all, number, &Desktop::Window::number);
+  for (int i = 0; its != all.end() && its->belongsTo != 0 && i < mostLevels; i++) {
+    its = std::ranges::find(all, its->belongsTo, &Desktop::Window::number);
+  }
+  return its == all.end() || its->modal || its->layer != 0 ? std::nullopt : std::optional(its->number);
 }
+
+}  // namespace
+
+PlimCore::AppWindows HostSink::windowsOf(const std::string& id) {
+  PlimCore::AppWindows its;
+  if (PlimCore::PlimBrowser::names(id)) return its;
+  const std::optional<Desktop::App> front = services_.apps.front();
+  const bool isInFront = front && front->id == id;
+  const std::optional<Desktop::App> app = isInFront ? front : services_.apps.withId(id);
+  if (!app || !app->pid) return its;
+  const std::vector<Desktop::Window> all = services_.windows.windows(false);
+  for (const Desktop::Window& each : all) {
+    const std::optional<uint32_t> main = each.pid == app->pid ? mainWindow(all, each.number) : std::nullopt;
+    if (!main) continue;
+    double& touched = its.all.try_emplace(*main, PlimCore::AppWindows::never).first->second;
+    touched = std::max(touched, services_.keyboard.touched(each.number));
+  }
+  std::optional<uint32_t> keyboard;
+  if (isInFront) {
+    keyboard = services_.windows.active().value_or(Desktop::Window()).number;
+  } else if (const std::optional<Desktop::Element> field = focusedElement(services_.reader, id)) {
+    keyboard = services_.reader.windowOf(*field);
+  }
+  const auto first = std::ranges::find_if(all, [&](const auto& each) { return its.all.contains(each.number); });
+  if (!keyboard && first != all.end()) keyboard = first->number;
+  if (keyboard) its.keyboard = mainWindow(all, *keyboard);
+  return its;
+}
+
+std::optional<uint32_t> HostSink::windowOf(const Action& action) {
+  const Action::Names elements = action.elementIDs();
+  const std::vector<Desktop::Point> points = pointsOf(action);
+  std::optional<uint32_t> number;
+  if (!elements.empty()) {
+    const std::optional<Desktop::Element> element = services_.reader.element(elements.back());
+    if (element) number = services_.reader.windowOf(*element);
+  } else if (!points.empty()) {
+    const auto there = ScreenOwner(services_.windows, services_.apps).window(points.back());
+    if (there) number = there->number;
+  }
+  return number ? mainWindow(services_.windows.windows(false), *number) : std::nullopt;
+}
+
+void HostSink::personDid(PlimCore::HandUse what, double at) { services_.keyboard.personDid(what, at); }
+
+void HostSink::agentComes(const std::string& app) { services_.keyboard.agentComes(app); }
 
 void HostSink::checkInFront(const std::string& app, int typed) {
   const PlimCore::Actor* by = PlimCore::Actor::current.get();
@@ -501,6 +560,11 @@ void HostSink::behind(const Action& action, const std::string& app) {
 }
 
 void HostSink::performQuietly(const Action& action, const std::optional<std::string>& app) {
+  const Action::Names elements = action.elementIDs();
+  const auto place = app || elements.empty() ? app : services_.reader.appOf(elements.front());
+  if (place && services_.keyboard.hasTaken(*place)) {
+    throw PlimCore::PersonActive(*place + " took the keyboard from them when it last brought up a window");
+  }
   if (!app || !canBeBehind(action)) return quietly(services_.reader, action);
   ScreenOwner(services_.windows, services_.apps).checkHandsOff(*app, services_.policy);
   behind(action, *app);
@@ -519,6 +583,7 @@ std::shared_ptr<PlimCore::ShellJob> HostSink::startShell(const std::string& comm
           "what is selected is not for agents, and this command could read it; select a text in another program first");
     }
   }
+  services_.keyboard.commandStarts();
   return ShellRun::start(command, environment, services_.policy, services_.filter);
 }
 
@@ -598,6 +663,21 @@ void HostSink::conceal(const Action& action, const std::optional<std::string>& a
     for (const Desktop::Element& each : fieldsOf(action, app)) services_.reader.accessibility().conceal(each);
   } catch (const PlimCore::AgentError&) {
     // Whoever writes there learns that it is gone.
+  }
+}
+
+std::shared_ptr<const void> HostSink::watchTexts(const Action& action, const std::optional<std::string>& app) {
+  const bool mayChange = action.as<Action::Type>() || action.as<Action::SetValue>() || action.as<Action::Drag>();
+  if (!mayChange && !pressesSomething(action)) return nullptr;
+  try {
+    if (PlimCore::surfaceOf(action, app) == PlimCore::AgentSurface::browser) return nullptr;
+    const std::vector<Desktop::Element> fields = fieldsOf(action, app);
+    if (fields.empty()) return nullptr;
+    std::string written = PlimCore::writtenText(action);
+    if (written.empty()) written = services_.clipboard.note().value_or("");  // it may be pasted
+    return texts_.watch(fields, fields.back(), std::move(written));
+  } catch (const PlimCore::AgentError&) {
+    return nullptr;  // whoever acts there learns why
   }
 }
 

@@ -7,6 +7,7 @@
 #include "Desktop/Geometry.h"
 #include "PlimCore/Session/Interfaces.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Reader/WorkedTexts.h"
 
 namespace Desktop {
 class Apps;
@@ -25,9 +26,10 @@ namespace plim_host {
 
 class AXReader;
 class InputPoster;
+class KeyboardWatch;
 
-/// Carries out on this desktop what the session core has admitted. It keeps nothing but when it last pressed something:
-/// order and exclusion are the core's.
+/// Carries out on this desktop what the session core has admitted. It keeps when it last pressed something, and which
+/// texts agents work in that hold hidden values: order and exclusion are the core's.
 class HostSink : public PlimCore::InputSink {
  public:
   /// All of it outlives the sink.
@@ -39,11 +41,12 @@ class HostSink : public PlimCore::InputSink {
     Desktop::Apps& apps;
     Desktop::Windows& windows;
     Desktop::Clipboard& clipboard;
+    KeyboardWatch& keyboard;
     PlimBrowserEngine::AgentBrowser* browser = nullptr;  ///< missing where there is none
     PlimCore::SecretStore* vault = nullptr;              ///< missing where there is none
   };
 
-  explicit HostSink(Services services) : services_(services) {}
+  explicit HostSink(Services services) : services_(services), texts_(services.reader) {}
 
   void perform(const PlimCore::Action& action) override;
   /// Makes sure that the application is in front before each piece of what it gets, or works it behind the others.
@@ -56,8 +59,13 @@ class HostSink : public PlimCore::InputSink {
   bool pastesHidden(const PlimCore::Action& action) override;
   bool showsNothing(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
   void conceal(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
+  std::shared_ptr<const void> watchTexts(const PlimCore::Action& action,
+                                         const std::optional<std::string>& inApp) override;
   void endCommands() override;
-  std::optional<uint32_t> windowOf(const std::string& app) override;
+  PlimCore::AppWindows windowsOf(const std::string& app) override;
+  std::optional<uint32_t> windowOf(const PlimCore::Action& action) override;
+  void personDid(PlimCore::HandUse what, double at) override;
+  void agentComes(const std::string& app) override;
   std::optional<PlimCore::SignInPlace> place(const PlimCore::Action& action,
                                              const std::optional<std::string>& inApp) override;
 
@@ -78,6 +86,7 @@ class HostSink : public PlimCore::InputSink {
   void press(const PlimCore::Action::Key& key);
   void show(const PlimCore::Action::Desktop& desktop);
   void setValue(const PlimCore::Action::SetValue& set);
+  void setValue(const PlimCore::Action::SetValue& set, bool staysBehind);
   /// False when the pop-up button opens no list to press it in.
   bool pickChoice(const PlimCore::Action::SetValue& set);
   /// False when the pop-up button does not take it so either.
@@ -100,6 +109,7 @@ class HostSink : public PlimCore::InputSink {
   void behind(const PlimCore::Action& action, const std::string& app);
 
   const Services services_;
+  WorkedTexts texts_;
   std::atomic<double> pressed_ = 0;  ///< on the monotonic clock
   /// Shared with the text on the clipboard, which programs may take later.
   const std::shared_ptr<Base::Tasks> pastes_ = std::make_shared<Base::Tasks>("pasting");

@@ -104,10 +104,7 @@ void noteSelection(AXReader& reader, Look& look) {
 void noteChoice(AXReader& reader, Look& look) {
   const std::optional<PlimCore::AXNode>& field = look.focus->element;
   if (!field || (field->role != "AXTextField" && field->role != "AXComboBox")) return;
-  const auto parent = reader.accessibility().parent(*look.element).value;
-  const std::string around = parent ? reader.accessibility().read(*parent).role : "";
-  const bool isChoice = field->role == "AXComboBox" || around == "AXComboBox" || around == "AXPopUpButton";
-  if (!isChoice || enclosing(reader, *look.element, {"AXWebArea"})) return;
+  if (!reader.accessibility().holdsChoice(*look.element) || enclosing(reader, *look.element, {"AXWebArea"})) return;
   look.focus->notes.push_back("a choice that can be written: what stands here counts once return is pressed in it");
 }
 
@@ -162,7 +159,8 @@ bool awaitDialog(AXReader& reader) {
 }
 
 std::optional<AXFocus> settledFocus(AXReader& reader, const std::optional<std::string>& expect,
-                                    const std::optional<PlimMCP::Observer::Seen>& last) {
+                                    const std::optional<PlimMCP::Observer::Seen>& last,
+                                    const std::function<bool()>& staysBehind) {
   if (!reader.accessibility().trusted()) return std::nullopt;
   const Base::Clock& clock = Base::monotonicClock();
   const PlimCore::Policy& policy = reader.policy();
@@ -182,7 +180,8 @@ std::optional<AXFocus> settledFocus(AXReader& reader, const std::optional<std::s
       now = look(reader);
       settled = false;
     }
-    if (settled || clock.now() >= end || !Base::pauseUntil(clock, next)) {
+    const bool isOver = settled || clock.now() >= end || (staysBehind && staysBehind());
+    if (isOver || !Base::pauseUntil(clock, next)) {
       if (now.focus) noteSelection(reader, now);
       if (now.focus) noteChoice(reader, now);
       return now.focus;

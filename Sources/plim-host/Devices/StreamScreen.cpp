@@ -147,7 +147,8 @@ void StreamScreen::carryOut(PlimCore::Action action, const Actor& by) {
 void StreamScreen::point(const DeviceMessage& message) {
   auto& [host, link, client, kind, payload] = message;
   client.inputs++;
-  host.core.noteHumanInput();
+  const auto key = kind == MessageKind::key ? PlimProtocol::KeyEvent::decode(payload) : std::nullopt;
+  host.core.noteHumanInput(key ? hands_.useOf(*key) : PlimCore::HandUse::picks);
   if (kind == MessageKind::pointer) {
     const auto event = PlimProtocol::PointerEvent::decode(payload);
     if (!event) return;
@@ -158,9 +159,9 @@ void StreamScreen::point(const DeviceMessage& message) {
     });
   } else if (kind == MessageKind::scroll) {
     if (const auto event = PlimProtocol::ScrollEvent::decode(payload)) inputs_.put(*event);
-  } else if (const auto event = PlimProtocol::KeyEvent::decode(payload)) {
-    inputs_.put("key", [this, event] {
-      if (!event->down || !meetsHidden(std::nullopt)) hands_.key(*event);
+  } else if (key) {
+    inputs_.put("key", [this, key] {
+      if (!key->down || !meetsHidden(std::nullopt)) hands_.key(*key);
     });
   }
 }

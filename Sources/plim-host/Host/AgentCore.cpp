@@ -96,6 +96,11 @@ bool mayBeAgents(pid_t process, const PlimCore::SessionCore& core, Desktop::Apps
   });
 }
 
+PlimCore::HandUse useOf(const Desktop::PersonPress& press) {
+  if (!press.writes) return PlimCore::HandUse::picks;
+  return press.confirms ? PlimCore::HandUse::confirms : PlimCore::HandUse::writes;
+}
+
 std::optional<PlimCore::Arbiter::Apps> allowedApps(const Launch& launch) {
   if (!launch.agentApps) return std::nullopt;
   return PlimCore::Arbiter::Apps(launch.agentApps->begin(), launch.agentApps->end());
@@ -129,10 +134,11 @@ AgentCore::AgentCore(const Ground& ground, HostSecrets& secrets, HostReports& re
            .agrees = [&answers](const auto& command) { return agrees(answers.confirmer, cardOf(command)); },
            .loosens = [this](const auto& file, const auto& bytes) { return guard.loosens(file, bytes); },
            .log = logLine})),
-      person(Desktop::watchPerson([this, &desktop](bool throughProgram) {
-        if (!throughProgram) desktop.desktop.pressed = Base::monotonicClock().now();
+      person(Desktop::watchPerson([this, &desktop](const Desktop::PersonPress& press) {
+        if (!press.throughProgram) desktop.desktop.pressed = Base::monotonicClock().now();
+        if (press.writes) desktop.keyboard.pointerIs(press.pointer);
         // An agent's command may press keys as well, as xdotool does.
-        if (!throughProgram || !ShellRun::worksScreen()) core.noteHumanInput();
+        if (!press.throughProgram || !ShellRun::worksScreen()) core.noteHumanInput(useOf(press));
       })) {
   answers.isAgents = [this](pid_t process) { return isAgents(process, core); };
 }

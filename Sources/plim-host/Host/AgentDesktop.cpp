@@ -22,12 +22,13 @@ AgentDesktop::AgentDesktop(const Ground& ground, HostSecrets& secrets, PersonAns
           [this] { return desktop.session->locked(); })),
       reader({ground.policy, *desktop.accessibility, *desktop.windows, *desktop.apps, secrets.filter, logLine}),
       input(*desktop.input, ground.policy),
-      sink({ground.policy, secrets.filter, reader, input, *desktop.apps, *desktop.windows, *desktop.clipboard,
+      keyboard({ground.policy, *desktop.windows, *desktop.apps, *desktop.input}),
+      sink({ground.policy, secrets.filter, reader, input, *desktop.apps, *desktop.windows, *desktop.clipboard, keyboard,
             &browser.browser, secrets.vault.store.get()}),
       shots({ground.policy, secrets.filter, *capture, *desktop.text, *desktop.windows, *desktop.apps,
              [this](const Desktop::Rectangle& area, auto window) { return coversOf(reader, area, window); }}),
       observer({reader, shots, *desktop.apps, *desktop.windows, *desktop.input, *capture, *desktop.text,
-                *desktop.clipboard, *desktop.session},
+                *desktop.clipboard, *desktop.session, keyboard},
                {.own = browser.browser, .persons = &browser.persons, .filter = secrets.filter}),
       look("plim.look", [this, &secrets] {
         secrets.vault.lockWith(*desktop.session);

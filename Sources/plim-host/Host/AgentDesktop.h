@@ -6,6 +6,7 @@
 #include "PlimHost/Input/InputPoster.h"
 #include "PlimHost/Observer/BrowserObserver.h"
 #include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Windows/KeyboardWatch.h"
 #include "plim-host/Host/Capability.h"
 #include "plim-host/Host/Ground.h"
 #include "plim-host/Host/HostBrowser.h"
@@ -27,6 +28,7 @@ struct AgentDesktop : Capability {
   std::unique_ptr<Desktop::Capture> capture;  ///< without any window of plim, settings included
   AXReader reader;
   InputPoster input;
+  KeyboardWatch keyboard;
   HostSink sink;
   AgentCapture shots;
   BrowserObserver observer;

@@ -15,6 +15,7 @@
 #include "PlimHost/Reader/Focus.h"
 #include "PlimHost/Reader/SecretFrames.h"
 #include "PlimHost/Secrets/FileFilter.h"
+#include "PlimHost/Windows/KeyboardWatch.h"
 
 using namespace plim_host;
 using PlimCore::Action;
@@ -26,7 +27,8 @@ namespace {
 struct HostSinkTest : TestDesktop {
   std::unique_ptr<Desktop::Clipboard> clipboard = Desktop::makeClipboard();
   InputPoster poster{*input, policy};
-  HostSink sink{{policy, filter, reader, poster, *apps, *windows, *clipboard}};
+  KeyboardWatch keyboard{{policy, *windows, *apps, *input}};
+  HostSink sink{{policy, filter, reader, poster, *apps, *windows, *clipboard, keyboard}};
 
   static Target element(const std::string& id) { return {Target::Element{id}}; }
   static Target point(Desktop::Point at) { return {Target::Point{at.x, at.y}}; }
@@ -75,7 +77,10 @@ TEST_F(HostSinkTest, ScrollsDragsAndTypes) {
 
 /// An agent with the vault's PIN, and whatever it does to read it.
 struct HiddenPIN : HostSinkTest {
-  HiddenPIN() { secrets.parts().gate->open(); }
+  HiddenPIN() {
+    secrets.parts().gate->open();
+    filter.know("Tide-q7w2x9", "{{secret:2}}");
+  }
 
   static PlimCore::RuleFilter::Parts parts() {
     PlimCore::RuleFilter::Parts parts;
@@ -104,7 +109,7 @@ struct HiddenPIN : HostSinkTest {
   }
 
   FileFilter secrets{policy, parts()};
-  HostSink its{{policy, secrets, reader, poster, *apps, *windows, *clipboard}};
+  HostSink its{{policy, secrets, reader, poster, *apps, *windows, *clipboard, keyboard}};
   FakeSession session;
   PlimCore::SessionCore core{{.policy = policy, .home = "/home/ann"},
                              {.sink = its,
@@ -190,6 +195,74 @@ TEST_F(HiddenPIN, NoKeyIsReadInPieces) {
   EXPECT_THROW(step({Action::Drag{there, away}}), PlimCore::AgentError);
   const Covers covers = coversOf(reader, editor.window().frame);
   EXPECT_EQ(covers.secrets.size(), 1) << "pictures show black there";
+}
+
+/// A value in a text of the person's is known as long as it stands there by itself.
+struct HiddenInText : HiddenPIN, testing::WithParamInterface<std::vector<Action>> {};
+
+TEST_P(HiddenInText, IsReadByNobodyWhoChangesIt) {
+  TestApp editor("mousepad", {"--disable-server"});
+  bringToFront(editor);
+  const std::string text = id(editor, "AXTextArea");
+  accessibility->setValue(reader.live(text).element, "Tide-q7w2x9 opens the shed.");
+  press("end");
+  step({Action::Type{"And more"}});
+  const auto told = [&] { return outline(read(editor)); };
+  EXPECT_TRUE(eventually([&] { return told().find("And more") != std::string::npos; }))
+      << "who changes other places reads on: " << told();
+  press("home");
+  for (const Action& each : GetParam()) step(each);
+  EXPECT_TRUE(eventually([&] { return told().find("(hidden from you)") != std::string::npos; })) << told();
+  for (int i = 0; i < 3; i++) press("z");
+  EXPECT_EQ(told().find("more"), std::string::npos) << "undone or not: " << told();
+}
+
+INSTANTIATE_TEST_SUITE_P(HostSink, HiddenInText,
+                         testing::Values(std::vector<Action>{{Action::Key{{"right", {}}}}, {Action::Type{" "}}},
+                                         std::vector<Action>{{Action::Key{{"forwarddelete", {}}}}},
+                                         std::vector<Action>{{Action::Key{{"right", {"shift"}}}},
+                                                             {Action::Menu{{"Edit", "Delete Selection"}}}}));
+
+TEST_F(HiddenPIN, IsNotCopiedInParts) {
+  TestApp editor("mousepad", {"--disable-server"});
+  bringToFront(editor);
+  const std::string text = id(editor, "AXTextArea");
+  const Desktop::Element field = reader.live(text).element;
+  accessibility->setValue(field, "Tide-q7w2x9 opens the shed.");
+  const auto copied = [&](Desktop::TextRange range) {
+    accessibility->select(field, range);
+    const int64_t before = clipboard->changeCount();
+    press("c");
+    EXPECT_TRUE(eventually([&] { return clipboard->changeCount() > before; }));
+    return CopiedText::read(reader, *clipboard);
+  };
+  EXPECT_TRUE(copied({0, 4}).isHidden);
+  EXPECT_EQ(copied({12, 5}).text, "opens");
+  EXPECT_NE(outline(read(editor)).find("the shed"), std::string::npos) << "the text itself reads on";
+}
+
+TEST_F(HostSinkTest, SetsAValueBehindThePersonsWindowOfTheSameProgram) {
+  TestApp editor("mousepad");
+  bringToFront(editor);
+  const uint32_t behind = editor.window().number;
+  const std::string text = id(editor, "AXTextArea");
+  sink.perform({Action::Menu{{"File", "New Window"}}}, editorID);
+  uint32_t theirs = 0;
+  ASSERT_TRUE(eventually([&] {
+    theirs = windows->active().value_or(Desktop::Window()).number;
+    return theirs && theirs != behind;
+  }));
+  EXPECT_TRUE(eventually([&] {
+    keyboard.personDid(PlimCore::HandUse::writes, Base::monotonicClock().now());
+    return keyboard.isPersons(theirs);
+  }));
+  const Action set{Action::SetValue{text, "of the agent"}};
+  EXPECT_EQ(sink.windowOf(set), behind);
+  sink.perform(set);
+  EXPECT_EQ(value(text), "of the agent");
+  Base::pause(Base::monotonicClock(), 0.5);
+  EXPECT_EQ(windows->active()->number, theirs);
+  EXPECT_EQ(sink.windowsOf(editorID).keyboard, theirs);
 }
 
 /// An editor in a page has its paragraphs as elements of their own, and Return makes new ones.
@@ -492,7 +565,7 @@ TEST_F(HostSinkTest, KeepsSecretsOnlyInAVault) {
   const Action keep{Action::KeepSecret{"hunter2", "mail", {}}};
   EXPECT_EQ(failure([&] { sink.perform(keep); }), "this host keeps no vault yet; nothing was done");
   PlimCore::MemoryStore vault;
-  HostSink keeper{{policy, filter, reader, poster, *apps, *windows, *clipboard, nullptr, &vault}};
+  HostSink keeper{{policy, filter, reader, poster, *apps, *windows, *clipboard, keyboard, nullptr, &vault}};
   keeper.perform(keep);
   EXPECT_EQ(vault.value("mail"), "hunter2");
   EXPECT_EQ(failure([&] { keeper.perform({Action::PushFile{"~"}}); }), "~ is already there; pick another name");

@@ -12,6 +12,7 @@
 #include "Desktop/TextReader/TextReader.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimHost/Capture/AgentCapture.h"
+#include "PlimHost/Windows/KeyboardWatch.h"
 
 using namespace plim_host;
 
@@ -25,7 +26,8 @@ struct HostObserverTest : TestDesktop {
   std::unique_ptr<Desktop::Clipboard> clipboard = Desktop::makeClipboard();
   std::unique_ptr<Desktop::Session> session = Desktop::makeSession(System::ownEnvironment()["HOME"], [](auto&) {});
   AgentCapture shots{{policy, filter, *capture, *text, *windows, *apps, [](auto&, auto) { return Covers(); }}};
-  HostObserver observer{{reader, shots, *apps, *windows, *input, *capture, *text, *clipboard, *session}};
+  KeyboardWatch keyboard{{policy, *windows, *apps, *input}};
+  HostObserver observer{{reader, shots, *apps, *windows, *input, *capture, *text, *clipboard, *session, keyboard}};
 };
 
 }  // namespace
@@ -82,4 +84,22 @@ TEST_F(HostObserverTest, TellsInWhichApplicationAnActionActs) {
     EXPECT_EQ(observer.workplace(each.action, mousepad), each.place) << Base::toJSON(each.action).encoded();
   }
   EXPECT_TRUE(observer.hasOneWindow(mousepad));
+}
+
+/// What is typed next goes by it: into a text of many lines a second value is added, and a line is replaced.
+TEST_F(HostObserverTest, TellsWhatAFieldIsThoughAgentsNoLongerReadIt) {
+  TestApp editor("mousepad"), fields = TestApp::own("QtFields");
+  const auto concealed = [&](TestApp& app, std::string_view role, std::string_view label) {
+    bringToFront(app);
+    const Desktop::Element field = reader.live(id(app, role, label)).element;
+    accessibility->setFocused(field);
+    accessibility->conceal(field);
+    const auto application = accessibility->application(app.pid());
+    EXPECT_TRUE(eventually([&] { return accessibility->focused(*application).value == field; }));
+    EXPECT_TRUE(accessibility->read(field).concealed);
+    return observer.focusedInput(apps->ofPid(app.pid())->id);
+  };
+  using PlimCore::FieldFocus, PlimCore::FocusedInput;
+  EXPECT_EQ(concealed(editor, "AXTextArea", ""), (FocusedInput{FieldFocus::text, std::nullopt}));
+  EXPECT_EQ(concealed(fields, "AXTextField", "Name"), (FocusedInput{FieldFocus::text, 11}));
 }
