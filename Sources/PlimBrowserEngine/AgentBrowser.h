@@ -68,6 +68,8 @@ class AgentBrowser {
   virtual ShotPainter::Covered screenshot(const Place& tab, const PlimCore::SecretFilter& filter) = 0;
   virtual std::optional<PlimCore::AXFocus> focus(const Place& tab) = 0;
   virtual std::optional<PlimCore::FocusedInput> focusedInput(const Place& tab) = 0;
+  /// Whether the field with the keyboard holds nothing but what is selected; missing when none takes text.
+  virtual std::optional<bool> isEmptyText(const Place& /*tab*/) { return {}; }
   /// Looks into so many frames of the page.
   virtual std::optional<PlimCore::SignInLook> signInLook(const Place& tab, int64_t frames) = 0;
   /// Where the action would put its text.

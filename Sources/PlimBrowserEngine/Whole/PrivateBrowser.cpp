@@ -651,6 +651,22 @@ std::optional<PlimCore::FocusedInput> PrivateBrowser::focusedInput(const Place& 
   return answer.string() ? PlimCore::FocusedInput::of(*answer.string()) : std::nullopt;
 }
 
+std::optional<bool> PrivateBrowser::isEmptyText(const Place& tab) {
+  const std::optional<PageObject> object = reader_.focused(tabs_.pick(tab));
+  if (!object) return std::nullopt;
+  // Fields for numbers and addresses tell no selection.
+  const JSON answer = reader_.run(*object, R"(function() {
+    if (this.isContentEditable) {
+      const held = this.innerText.trim();
+      return !held || this.ownerDocument.getSelection().toString().trim() === held;
+    }
+    const types = ['text', 'search', 'email', 'tel', 'url', 'number', 'password', 'textarea'];
+    if (!types.includes(this.type)) return null;
+    return this.value.length <= (this.selectionEnd || 0) - (this.selectionStart || 0);
+  })");
+  return answer.boolean() ? std::optional(*answer.boolean()) : std::nullopt;
+}
+
 std::optional<PlimCore::SignInLook> PrivateBrowser::signInLook(const Place& tab, int64_t frames) {
   try {
     return lookAtSignIn(tabs_, tabs_.pick(tab), frames);

@@ -65,6 +65,7 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   ShotPainter::Covered screenshot(const Place& tab, const PlimCore::SecretFilter& filter) override;
   std::optional<PlimCore::AXFocus> focus(const Place& tab) override;
   std::optional<PlimCore::FocusedInput> focusedInput(const Place& tab) override;
+  std::optional<bool> isEmptyText(const Place& tab) override;
   std::optional<PlimCore::SignInLook> signInLook(const Place& tab, int64_t frames) override;
   std::optional<PlimCore::SignInPlace> place(const PlimCore::Action& action, const Place& tab) override;
 

@@ -46,6 +46,11 @@ std::optional<PlimCore::FocusedInput> BrowserObserver::focusedInput(const std::s
   return browsers_.own.focusedInput(PlimBrowser::tab(app));
 }
 
+std::optional<bool> BrowserObserver::isEmptyText(const std::string& app) {
+  if (!PlimBrowser::names(app)) return HostObserver::isEmptyText(app);
+  return browsers_.own.isEmptyText(PlimBrowser::tab(app));
+}
+
 PlimMCP::Capture BrowserObserver::browserShot(const std::string& app) {
   PlimBrowserEngine::ShotPainter::Covered shot = browsers_.own.screenshot(PlimBrowser::tab(app), browsers_.filter);
   return {std::move(shot.png), shot.width, shot.height, {}, shot.hidden};

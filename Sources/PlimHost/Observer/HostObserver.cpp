@@ -190,6 +190,10 @@ std::optional<PlimCore::FocusedInput> HostObserver::focusedInput(const std::stri
                                 isLine ? field->held : std::nullopt};
 }
 
+std::optional<bool> HostObserver::isEmptyText(const std::string& app) {
+  return plim_host::isEmptyText(services_.reader, app);
+}
+
 std::optional<PlimMCP::TextRead> HostObserver::readText(const std::string& text, bool exact, const std::string& app) {
   std::optional<uint32_t> window = frontWindow(app);
   if (!window) return std::nullopt;
