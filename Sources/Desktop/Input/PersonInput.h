@@ -9,11 +9,23 @@ namespace Desktop {
 /// sends does not count. Its end waits for a call that is just running.
 class PersonInput {
  public:
+  enum class Kind {
+    key,     ///< one went down
+    button,  ///< the same
+    moved,   ///< the pointer, by more than a mouse trembles on its table
+    holds    ///< a key or button is still down; told until it has lasted a minute without any movement
+  };
+  struct Touch {
+    Kind kind = Kind::key;
+    bool throughProgram = false;  ///< whether a person or a script is behind it, nobody can see here
+
+    bool isPress() const { return kind == Kind::key || kind == Kind::button; }
+  };
+
   virtual ~PersonInput() = default;
 };
 
-/// `call` comes for every key and button that goes down, on a thread of its own. Whether a person or a script is behind
-/// what another program sends, nobody can see here.
-std::unique_ptr<PersonInput> watchPerson(std::function<void(bool throughProgram)> call);
+/// `call` comes on a thread of its own: for each press, and twice a second for what lasts.
+std::unique_ptr<PersonInput> watchPerson(std::function<void(PersonInput::Touch)> call);
 
 }  // namespace Desktop

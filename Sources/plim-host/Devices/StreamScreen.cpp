@@ -137,6 +137,7 @@ void StreamScreen::carryOut(PlimCore::Action action, const Actor& by) {
   using PlimCore::Action;
   const bool opens = action.as<Action::OpenApp>() || action.as<Action::OpenURL>();
   const bool types = action.as<Action::Type>() || action.as<Action::Key>();
+  desktop_.keyboard.touched(types ? Desktop::PersonInput::Kind::key : Desktop::PersonInput::Kind::button);
   const auto work = [this, types, action = std::move(action), by] {
     if (!types || !meetsHidden(std::nullopt)) act_(action, by);
   };
@@ -152,12 +153,14 @@ void StreamScreen::point(const DeviceMessage& message) {
     if (!event) return;
     client.pointer.clientMoved(event->x, event->y, Base::monotonicClock().now());
     if (event->phase == PlimProtocol::PointerEvent::Phase::move) return inputs_.put(*event);
+    desktop_.keyboard.touched(Desktop::PersonInput::Kind::button);
     inputs_.put("pointer", [this, event] {
       if (!meetsHidden(*event)) hands_.pointer(*event);
     });
   } else if (kind == MessageKind::scroll) {
     if (const auto event = PlimProtocol::ScrollEvent::decode(payload)) inputs_.put(*event);
   } else if (const auto event = PlimProtocol::KeyEvent::decode(payload)) {
+    desktop_.keyboard.touched(Desktop::PersonInput::Kind::key);
     inputs_.put("key", [this, event] {
       if (!event->down || !meetsHidden(std::nullopt)) hands_.key(*event);
     });

@@ -121,10 +121,12 @@ AgentCore::AgentCore(const Ground& ground, HostSecrets& secrets, HostReports& re
           {.isAgents = [this, &desktop](pid_t process) { return mayBeAgents(process, core, *desktop.desktop.apps); },
            .agrees = [&answers](const auto& command) { return agrees(answers.confirmer, cardOf(command)); },
            .log = logLine})),
-      person(Desktop::watchPerson([this, &desktop](bool throughProgram) {
-        if (!throughProgram) desktop.desktop.pressed = Base::monotonicClock().now();
+      person(Desktop::watchPerson([this, &desktop](Desktop::PersonInput::Touch touch) {
+        if (touch.isPress() && !touch.throughProgram) desktop.desktop.pressed = Base::monotonicClock().now();
         // An agent's command may press keys as well, as xdotool does.
-        if (!throughProgram || !ShellRun::worksScreen()) core.noteHumanInput();
+        if (touch.throughProgram && ShellRun::worksScreen()) return;
+        core.noteHumanInput();
+        desktop.desktop.keyboard.touched(touch.kind);
       })) {
   answers.isAgents = [this](pid_t process) { return isAgents(process, core); };
 }

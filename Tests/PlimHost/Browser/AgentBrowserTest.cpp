@@ -95,8 +95,8 @@ struct AgentBrowserTest : TestDesktop {
 
   FakeBrowser browser;
   std::unique_ptr<Desktop::Clipboard> clipboard = Desktop::makeClipboard();
-  InputPoster poster{*input, policy};
-  HostSink sink{{policy, filter, reader, poster, *apps, *windows, *clipboard, &browser}};
+  InputPoster poster{*input, policy, &keyboard};
+  HostSink sink{{policy, filter, reader, poster, keyboard, *apps, *windows, *clipboard, &browser}};
   std::unique_ptr<Desktop::Capture> capture =
       Desktop::makeCapture(*windows, [](const Desktop::Window&) { return false; });
   Base::Timer timer{Base::monotonicClock()};
