@@ -81,23 +81,30 @@ std::vector<Window> KeyboardOwner::ownMenus() {
 
 bool KeyboardOwner::closeMenus() {
   const std::optional<uint16_t> escape = KeyCodes::code("escape");
-  while (const size_t open = windows_.openMenus().size()) {
+  // One that is just opening may not hear it, and one too many would close what lies behind.
+  constexpr double patience = 1;
+  for (int unheard = 0; unheard < 3 && !Base::currentStop().stop_requested();) {
+    const size_t open = windows_.openMenus().size();
+    if (open == 0) return true;
     for (bool down : {true, false}) input_.key(*escape, down, 0);
-    // One more Escape would close what lies behind.
-    if (!Base::within(0.5, nextLook, [&] { return windows_.openMenus().size() < open; })) return false;
+    unheard += !Base::within(patience, nextLook, [&] { return windows_.openMenus().size() < open; });
   }
-  return true;
+  return false;
 }
 
 bool KeyboardOwner::closesNewMenu(pid_t pid, const std::vector<Window>& before) {
-  const std::set<uint32_t> known = numbersOf(before);
-  return Base::within(0.5, nextLook,
-                      [&] {
-                        return std::ranges::any_of(windows_.openMenus(), [&](const Window& each) {
-                          return each.pid == pid && !known.contains(each.number);
-                        });
-                      }) &&
-         (closeMenus(), true);
+  const auto isOpen = [this, pid, known = numbersOf(before)] {
+    return std::ranges::any_of(windows_.openMenus(),
+                               [&](const Window& each) { return each.pid == pid && !known.contains(each.number); });
+  };
+  if (Base::within(0.5, nextLook, isOpen)) {
+    closeMenus();
+    return true;
+  }
+  looking_.start([this, isOpen] {
+    if (Base::within(2 * opening, 5 * nextLook, isOpen)) closeMenus();
+  });
+  return false;
 }
 
 /// The open menus, having settled whose they are: of whoever pressed something last before they showed.
@@ -117,19 +124,20 @@ std::vector<Window> KeyboardOwner::look() {
 }
 
 void KeyboardOwner::noteStep(const std::string& agent) {
-  Base::Monitor::Hold hold(monitor_);
-  step_ = {agent, clock_.now()};
-  if (!std::exchange(isWatching_, true)) lookAgain();
+  {
+    Base::Monitor::Hold hold(monitor_);
+    step_ = {agent, clock_.now()};
+    if (std::exchange(isWatching_, true)) return;
+  }
+  // A menu comes up a while after the step, and whose it is has to be known before the person's next key.
+  looking_.start([this] {
+    while (Base::pause(Base::monotonicClock(), 5 * nextLook) && staysWatching()) look();
+  });
 }
 
-/// A menu comes up a while after the step, and whose it is has to be known before the person's next key.
-void KeyboardOwner::lookAgain() {
-  alarm_ = timer_.after(5 * nextLook, [this] {
-    look();
-    Base::Monitor::Hold hold(monitor_);
-    isWatching_ = clock_.now() < step_->at + opening;
-    if (isWatching_) lookAgain();
-  });
+bool KeyboardOwner::staysWatching() {
+  Base::Monitor::Hold hold(monitor_);
+  return isWatching_ = clock_.now() < step_->at + opening;
 }
 
 void KeyboardOwner::keepComposed() {
@@ -149,8 +157,11 @@ void KeyboardOwner::touched(Desktop::PersonInput::Kind kind) {
   if (kind == Kind::key) mayCompose_ = true;
   if (!open_ || !open_->agent) return;
   open_->agent.reset();
-  // The key itself may have closed it.
-  if (kind == Kind::key) closing_ = timer_.after(2 * nextLook, [this] { closeMenus(); });
+  if (kind != Kind::key) return;
+  looking_.start([this] {
+    // The key itself may close it.
+    if (Base::pause(Base::monotonicClock(), 2 * nextLook)) closeMenus();
+  });
 }
 
 std::string KeyboardOwner::nameOf(const Window& menu) const {

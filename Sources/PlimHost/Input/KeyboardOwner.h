@@ -10,7 +10,7 @@
 
 #include "Base/Threads/Bound.h"
 #include "Base/Threads/Monitor.h"
-#include "Base/Threads/Timer.h"
+#include "Base/Threads/Task.h"
 #include "Desktop/Input/PersonInput.h"
 #include "Desktop/Windows/Windows.h"
 
@@ -46,7 +46,8 @@ class KeyboardOwner {
   std::vector<Desktop::Window> ownMenus();
   /// With Escape. Whether none is open then.
   bool closeMenus();
-  /// Waits for a moment whether the process opens a menu that is none of these, and closes it. Whether there was one.
+  /// Waits for a moment whether the process opens a menu that is none of these, and closes it. Whether there was one;
+  /// one that comes up later closes too.
   bool closesNewMenu(pid_t pid, const std::vector<Desktop::Window>& before);
 
   /// Before a text goes into the field with the keyboard: a syllable that the person has left unfinished there stays.
@@ -67,7 +68,7 @@ class KeyboardOwner {
 
   std::vector<Desktop::Window> look();
   void noteStep(const std::string& agent);
-  void lookAgain() HOLDING(monitor_);
+  bool staysWatching();
   std::string nameOf(const Desktop::Window& menu) const;
 
   Desktop::Windows& windows_;
@@ -81,8 +82,7 @@ class KeyboardOwner {
   double touched_ GUARDED_BY(monitor_) = clock_.now();
   bool mayCompose_ GUARDED_BY(monitor_) = false;  ///< they pressed a key since that was last taken care of
   bool isWatching_ GUARDED_BY(monitor_) = false;
-  Base::Timer timer_{clock_};
-  Base::Timer::Alarm alarm_, closing_;  // set by their own calls, or when they are not
+  Base::Tasks looking_{"plim.menus"};  // ends first
 };
 
 }  // namespace plim_host

@@ -6,6 +6,7 @@
 #include "Base/Text/Text.h"
 #include "Base/Time/Clock.h"
 #include "Desktop/Clipboard/Clipboard.h"
+#include "Fakes/FakeClock.h"
 #include "Fakes/FakeSession.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Shared/Errors.h"
@@ -20,6 +21,7 @@ using namespace plim_host;
 using PlimCore::Action;
 using PlimCore::Target;
 using PlimCore::WindowCommand;
+using testing::HasSubstr;
 
 namespace {
 
@@ -609,6 +611,18 @@ TEST_F(OpenMenuTest, OfThePersonGetsNothingFromAgents) {
   EXPECT_EQ(value(text), "a letter");
 }
 
+TEST_F(OpenMenuTest, OfThePersonClosesWhenTheyHaveForgottenIt) {
+  FakeClock clock;
+  KeyboardOwner owner{*windows, *apps, *input, clock};
+  const auto bound = PlimCore::Actor::current.with(PlimCore::Actor::agent(PlimCore::AgentDoor::local));
+  openAsPerson();
+  clock.advance(59);
+  EXPECT_THROW(owner.check(), PlimCore::PersonActive);
+  clock.advance(2);
+  owner.check();
+  EXPECT_FALSE(isOpen());
+}
+
 TEST_F(OpenMenuTest, OfAnAgentClosesWhenItGoesOnElsewhere) {
   openAsAgent();
   EXPECT_EQ(key("down"), "") << "it chooses";
@@ -634,12 +648,9 @@ TEST_F(HostSinkTest, OpensNoMenuBehind) {
   TestApp front = TestApp::own("QtFields");
   bringToFront(front);
   for (const std::string& each : {file, menu}) {
-    EXPECT_NE(failure([&] { sink.perform({Action::Click{element(each)}}); }).find("menu and set_value choose without"),
-              std::string::npos)
-        << each;
-    EXPECT_NE(failure([&] { sink.performQuietly({Action::Click{element(each)}}, {}); }).find("menu and set_value"),
-              std::string::npos)
-        << each;
+    EXPECT_THAT(failure([&] { sink.perform({Action::Click{element(each)}}); }), HasSubstr("menu and set_value choose"));
+    EXPECT_THAT(failure([&] { sink.performQuietly({Action::Click{element(each)}}, {}); }),
+                HasSubstr("menu and set_value choose"));
     EXPECT_TRUE(windows->openMenus().empty());
   }
 }
