@@ -34,8 +34,13 @@ rm -rf "$app"
 mv "$new" "$app"
 if [ -d "$earlier" ] && [ ! -L "$earlier" ]; then rm -rf "$earlier" && ln -s "$app" "$earlier"; fi  # a host may start from there
 host="$app/Contents/MacOS/plim-host"
+hadMenu=$([ ! -d "$data/applications" ] || echo yes)
 "$host" launcher
 echo "Installed $app; plim is in the menu of applications"
+if [ -z "$hadMenu" ]; then
+  echo "That menu had no entries of your own so far, and some desktops show the first one only after the next login."
+  echo "To open plim now:  $host open"
+fi
 # The one that runs would miss its own build.
 case $("$host" service) in
   *"state: running"*) "$host" service restart ;;

@@ -97,14 +97,9 @@ Phrase::Value valueFrom(const Base::JSON& json, const Base::JSONForm& form) {
 }  // namespace
 
 Lang langOfTag(std::optional<std::string_view> tag) {
-  std::string plain = Base::replaced(Base::lower(tag.value_or("")), "_", "-");
-  std::vector<std::string_view> pieces = Base::split(plain, '-');
-  return !pieces.empty() && pieces.front() == "en" ? Lang::en : Lang::ko;
-}
-
-Lang langHere(std::optional<std::string_view> tag, const std::function<bool()>& showsKorean) {
-  const bool isChosen = tag && !tag->empty() && tag != "C" && tag != "POSIX";
-  return isChosen && langOfTag(tag) == Lang::ko && showsKorean() ? Lang::ko : Lang::en;
+  const std::string plain = Base::replaced(Base::lower(tag.value_or("")), "_", "-");
+  const std::vector<std::string_view> pieces = Base::split(plain, '-');
+  return pieces.empty() || pieces.front() == "ko" ? Lang::ko : Lang::en;
 }
 
 bool operator==(const Phrase& a, const Phrase& b) { return Base::same(a.key, b.key) && a.values == b.values; }

@@ -17,6 +17,7 @@
 
 #include "Base/Random.h"
 #include "PlimFill/Fill/FillLine.h"
+#include "PlimWords/LangHere.h"
 #include "plim-autofill/Sheet.h"
 
 using PlimFill::FillReply;
@@ -66,8 +67,10 @@ int main(int count, char** arguments) {
   if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY")) return needsPerson;
 
   const QApplication application(count, arguments);
-  const PlimWords::Lang language = PlimWords::langHere(
-      QLocale::system().name().toStdString(), [] { return !QFontDatabase::families(QFontDatabase::Korean).isEmpty(); });
+  std::vector<std::string> languages;
+  for (const QString& each : QLocale::system().uiLanguages()) languages.push_back(each.toStdString());
+  const PlimWords::Lang language =
+      PlimWords::langHere(languages, [] { return !QFontDatabase::families(QFontDatabase::Korean).isEmpty(); });
   plim_autofill::Sheet sheet(PlimFill::FillRequest(std::move(*wish), asked), language);
   sheet.exec();
   mark(sheet.answer() ? "completing" : "cancelled");

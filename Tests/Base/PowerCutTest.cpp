@@ -8,6 +8,7 @@
 #include <map>
 
 #include "Base/Files/NewFile.h"
+#include "Base/Files/NotFlushed.h"
 
 using namespace Base;
 using testing::Each;
@@ -48,6 +49,7 @@ class WeakDisk {
   }
 
   std::function<void()> eachStep = [] {};
+  bool keepsNames = true;  ///< else flushing a folder fails
   static WeakDisk* watched;
 
  private:
@@ -73,6 +75,11 @@ WeakDisk* WeakDisk::watched = nullptr;
 
 // In place of the system's own.
 extern "C" int fsync(int file) {
+  struct stat about = {};
+  if (WeakDisk::watched && !WeakDisk::watched->keepsNames && fstat(file, &about) == 0 && S_ISDIR(about.st_mode)) {
+    errno = EIO;
+    return -1;
+  }
   const int result = static_cast<int>(syscall(SYS_fsync, file));
   if (WeakDisk::watched) WeakDisk::watched->flushed(file);
   return result;
@@ -101,4 +108,16 @@ TEST(PowerCut, LeavesTheOldFileOrTheNewAndWhatWasAnswered) {
 
   createFile(folder / "b", "made");
   EXPECT_THAT(disk.afterCut("b"), Each("made"));
+}
+
+/// Whoever is told that nothing changed would be told wrong.
+TEST(PowerCut, TellsAChangeThatMayBeLostFromNone) {
+  const Path folder = homeFolder() / "PowerCutWeak";
+  makeFolders(folder);
+  writeFile(folder / "a", "old");
+  WeakDisk disk(folder);
+  disk.keepsNames = false;
+  EXPECT_THROW(writeFile(folder / "a", "new"), NotFlushed);
+  EXPECT_EQ(readFile(folder / "a"), "new");
+  writeFile(folder / "a", "newer", 0600, Flush::later);
 }

@@ -68,6 +68,8 @@ class LoginService {
   }
   /// A greeter asks for the password.
   void switchAway() { away_ = locked_ = true; }
+  /// It answers nobody any more.
+  void hang() { hangs_ = true; }
   bool isLocked() const { return locked_; }
   int delays() const { return delays_; }
   /// Whether nobody holds up the sleep any more.
@@ -84,6 +86,10 @@ class LoginService {
   static GDBusMessage* answer(GDBusConnection* connection, GDBusMessage* message, gboolean incoming, void* self) {
     if (!incoming || g_dbus_message_get_message_type(message) != G_DBUS_MESSAGE_TYPE_METHOD_CALL) return message;
     auto* service = static_cast<LoginService*>(self);
+    if (service->hangs_) {
+      g_object_unref(message);
+      return nullptr;
+    }
     std::string method = g_dbus_message_get_member(message);
     GDBusMessage* reply = g_dbus_message_new_method_reply(message);
     if (method == "Unlock" || method == "Activate") {
@@ -113,7 +119,7 @@ class LoginService {
   }
 
   GDBusConnection* connection_ = nullptr;
-  std::atomic<bool> locked_ = false, away_ = false;
+  std::atomic<bool> locked_ = false, away_ = false, hangs_ = false;
   std::atomic<int> delays_ = 0;
   Base::Descriptor held_;
 };
@@ -154,6 +160,20 @@ TEST_F(SessionTest, HearsOfLocksAndHoldsUpTheSleep) {
   EXPECT_TRUE(eventually([&] { return login.maySleep(); }));
   login.prepareForSleep(false);
   EXPECT_TRUE(eventually([&] { return login.delays() == delays + 1; })) << "for the next time";
+}
+
+TEST_F(SessionTest, AHangingServiceHoldsNobodyUp) {
+  SystemBus bus;
+  LoginService login(bus);
+  login.hang();
+  session->watch([] {}, nullptr);
+  const Base::Clock& clock = Base::monotonicClock();
+  for (const double end = clock.now() + 5; clock.now() < end;) {
+    const double began = clock.now();
+    EXPECT_FALSE(session->locked());
+    EXPECT_LT(clock.now() - began, 0.5);
+    Base::pause(clock, 0.2);
+  }
 }
 
 TEST_F(SessionTest, TellsNothingThatCameWhileItEnded) {

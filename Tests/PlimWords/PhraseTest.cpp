@@ -6,27 +6,29 @@
 #include <set>
 
 #include "Base/Text/Text.h"
+#include "PlimWords/LangHere.h"
 #include "PlimWords/Words.h"
 
 namespace PlimWords {
 namespace {
 
 TEST(Lang, FromATag) {
-  for (const char* tag : {"en", "EN", "en-US", "en_GB", "EN_us", "en-Latn-US", "-en"}) {
+  for (const char* tag : {"en", "EN", "en-US", "en_GB", "EN_us", "en-Latn-US", "-en", "de-DE", "ja"}) {
     EXPECT_EQ(langOfTag(tag), Lang::en) << tag;
   }
-  for (const char* tag : {"", "--", "eng", "ko-KR", "ja"}) EXPECT_EQ(langOfTag(tag), Lang::ko) << tag;
+  for (const char* tag : {"", "--", "ko", "ko-KR"}) EXPECT_EQ(langOfTag(tag), Lang::ko) << tag;
   EXPECT_EQ(langOfTag(std::nullopt), Lang::ko);
 }
 
 TEST(Lang, OfThePersonHere) {
   const std::function<bool()> yes = [] { return true; }, no = [] { return false; };
-  for (const char* tag : {"", "C", "POSIX", "en-GB"}) EXPECT_EQ(langHere(tag, yes), Lang::en) << tag;
-  EXPECT_EQ(langHere(std::nullopt, yes), Lang::en);
-  for (const char* tag : {"ko-KR", "de-DE"}) {
-    EXPECT_EQ(langHere(tag, yes), Lang::ko) << tag;
-    EXPECT_EQ(langHere(tag, no), Lang::en) << tag;
-  }
+  const std::vector<std::string> german = {"de-DE", "de"}, germanKorean = {"de-DE", "ko-KR", "en"},
+                                 englishKorean = {"en-GB", "ko"};
+  EXPECT_EQ(langHere(std::vector<std::string>(), yes), Lang::en);
+  EXPECT_EQ(langHere(german, yes), Lang::en);
+  EXPECT_EQ(langHere(englishKorean, yes), Lang::en);
+  EXPECT_EQ(langHere(germanKorean, yes), Lang::ko) << "the first that plim speaks";
+  EXPECT_EQ(langHere(germanKorean, no), Lang::en) << "nothing here shows it";
 }
 
 /// How many slots a text has, and whether each of them is filled by a value of its own.

@@ -8,28 +8,48 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
+#include <cmath>
+#include <csignal>
 #include <cstdlib>
 #include <cstring>
 #include <functional>
 #include <map>
 #include <mutex>
+#include <thread>
 #include <vector>
 
+#include "Base/Files/NotFlushed.h"
 #include "Base/Files/OwnWrites.h"
+#include "Base/Files/Settled.h"
 #include "Base/Memory/ReadBuffer.h"
 #include "Base/Retried.h"
 #include "Base/Text/Hash.h"
+#include "Base/Threads/Monitor.h"
+#include "Base/Time/Clock.h"
 
 namespace Base {
 namespace {
 
 constexpr off_t longest = off_t{1} << 30;  // of a file that is read into memory
 
-/// False when it does not wait and another holds the lock.
-bool lock(const Descriptor& file, const Path& path, bool waits = true) {
-  if (retried([&] { return flock(file.get(), waits ? LOCK_EX : LOCK_EX | LOCK_NB); }) == 0) return true;
-  if (!waits && errno == EWOULDBLOCK) return false;
+/// False when another holds the lock.
+bool lockNow(const Descriptor& file, const Path& path) {
+  if (retried([&] { return flock(file.get(), LOCK_EX | LOCK_NB); }) == 0) return true;
+  if (errno == EWOULDBLOCK) return false;
   throw FileError("could not be locked", path, errno);
+}
+
+/// Long for whoever changes a file, and not too long for a person who waits for it. The system tells nobody that a lock
+/// was let go but those who wait without a limit.
+void lock(const Descriptor& file, const Path& path) {
+  constexpr double patience = 5;
+  const double until = monotonicClock().now() + patience;
+  constexpr std::chrono::milliseconds shortest(1), rarest(20);
+  for (auto pause = shortest; !lockNow(file, path); pause = std::min(pause * 2, rarest)) {
+    if (monotonicClock().now() >= until) throw FileError("is held by another program", path, EBUSY);
+    std::this_thread::sleep_for(pause);
+  }
 }
 
 /// Opens the temporary file and locks it. Another writer may have renamed it in between: then the name means another
@@ -90,12 +110,16 @@ void Descriptor::close() {
   if (number_ >= 0) ::close(std::exchange(number_, -1));
 }
 
-std::optional<std::string> readFile(const Path& path) {
+namespace {
+
+/// Nothing where there is no file.
+Descriptor openToRead(const Path& path) {
   Descriptor file(retried([&] { return open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK); }));
-  if (!file) {
-    if (errno == ENOENT || errno == ENOTDIR) return std::nullopt;
-    throw FileError("could not be read", path, errno);
-  }
+  if (!file && errno != ENOENT && errno != ENOTDIR) throw FileError("could not be read", path, errno);
+  return file;
+}
+
+std::string readAll(const Descriptor& file, const Path& path) {
   std::string bytes;
   struct stat about;
   if (fstat(file.get(), &about) < 0) throw FileError("could not be read", path, errno);
@@ -118,6 +142,40 @@ std::optional<std::string> readFile(const Path& path) {
   return bytes;
 }
 
+/// Keeps others from opening the file for writing, until it is closed. False while somebody has it open so.
+bool keepFromWriters(const Descriptor& file) {
+  // Whoever wants to write meanwhile sends a signal; the usual one would end this process.
+  if (fcntl(file.get(), F_SETSIG, SIGURG) == 0 && fcntl(file.get(), F_SETLEASE, F_RDLCK) == 0) return true;
+  if (errno == EAGAIN) return false;
+  // Another user's, or on a disk that cannot tell: it has to rest for a moment.
+  constexpr double moment = 0.1;
+  struct stat about;
+  timespec now{};
+  clock_gettime(CLOCK_REALTIME, &now);
+  const auto seconds = [](const timespec& at) { return double(at.tv_sec) + double(at.tv_nsec) / 1e9; };
+  return fstat(file.get(), &about) < 0 || std::abs(seconds(now) - seconds(about.st_mtim)) > moment;
+}
+
+}  // namespace
+
+std::optional<std::string> readFile(const Path& path) {
+  const Descriptor file = openToRead(path);
+  return file ? std::optional(readAll(file, path)) : std::nullopt;
+}
+
+Settled readSettled(const Path& path, double until) {
+  constexpr double longestStep = 0.02;
+  const Clock& clock = monotonicClock();
+  for (double step = 0.001;; step = std::min(2 * step, longestStep)) {  // nothing tells when a file is free
+    // Opened anew each time: another file may take its place meanwhile.
+    const Descriptor file = openToRead(path);
+    if (!file) return {};
+    const bool isFree = keepFromWriters(file);
+    if (isFree || clock.now() >= until) return {readAll(file, path), !isFree};
+    if (!pause(clock, step)) until = 0;
+  }
+}
+
 void makeFolders(const Path& folder, mode_t mode) {
   if (folder.empty() || mkdir(folder.c_str(), mode) == 0) return;
   if (errno == ENOENT && folder.has_parent_path() && folder.parent_path() != folder) {
@@ -136,12 +194,22 @@ void writeAll(const Descriptor& file, std::string_view bytes, const Path& path) 
   }
 }
 
-void flushFolder(const Path& folder) {
+namespace {
+
+Descriptor openFolder(const Path& folder) {
   Descriptor file(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-  // EINVAL: a file system that knows no such thing.
-  if (!file || (fsync(file.get()) < 0 && errno != EINVAL)) {
-    throw FileError("could not be flushed to the disk", folder, errno);
-  }
+  if (!file) throw FileError("could not be opened", folder, errno);
+  return file;
+}
+
+bool isFlushed(const Descriptor& folder) {
+  return fsync(folder.get()) == 0 || errno == EINVAL;  // a file system that knows no such thing
+}
+
+}  // namespace
+
+void flushFolder(const Path& folder) {
+  if (!isFlushed(openFolder(folder))) throw FileError("could not be flushed to the disk", folder, errno);
 }
 
 namespace {
@@ -207,6 +275,7 @@ void writeFile(const Path& name, std::string_view bytes, mode_t mode, Flush flus
   Path temporary = path;
   temporary += ".new";
   Descriptor file = openLocked(temporary, mode);
+  Descriptor folder;
   try {
     if (ftruncate(file.get(), 0) < 0 || fchmod(file.get(), mode) < 0) {
       throw FileError("could not be written", temporary, errno);
@@ -216,12 +285,15 @@ void writeFile(const Path& name, std::string_view bytes, mode_t mode, Flush flus
     if (flush == Flush::now && fsync(file.get()) < 0) {
       throw FileError("could not be flushed to the disk", temporary, errno);
     }
+    if (flush == Flush::now) folder = openFolder(folderOf(path));
     if (rename(temporary.c_str(), path.c_str()) < 0) throw FileError("could not be replaced", path, errno);
   } catch (...) {
     unlink(temporary.c_str());  // a full disk is short of its room; the lock is still held
     throw;
   }
-  if (flush == Flush::now) flushFolder(folderOf(path));
+  if (folder && !isFlushed(folder)) {
+    throw NotFlushed("was changed, but may be the old one again after a power cut", path, errno);
+  }
 }
 
 void appendLine(const Path& path, std::string_view line) {
@@ -261,7 +333,7 @@ FileLock::FileLock(const Path& path) : file_(openLockFile(path)) { lock(file_, p
 
 std::optional<FileLock> FileLock::ifFree(const Path& path) {
   Descriptor file = openLockFile(path);
-  if (!lock(file, path, false)) return std::nullopt;
+  if (!lockNow(file, path)) return std::nullopt;
   return FileLock(std::move(file));
 }
 

@@ -83,7 +83,7 @@ std::optional<FileMark> markOf(const Path& path);
 /// When the file last changed; missing when there is none.
 std::optional<Date> changeDate(const Path& path);
 
-/// An exclusive lock on a file of its own, also against other objects of this process. Waits for it without a limit.
+/// An exclusive lock on a file of its own, also against other objects of this process. Throws FileError after 5 s.
 class FileLock {
  public:
   explicit FileLock(const Path& path);

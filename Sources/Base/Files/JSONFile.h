@@ -7,7 +7,7 @@
 #include <string>
 #include <utility>
 
-#include "Base/Files/Files.h"
+#include "Base/Files/NotFlushed.h"
 #include "Base/JSON/CarryOver.h"
 #include "Base/JSON/Record.h"
 
@@ -71,6 +71,9 @@ class JSONFile {
   bool changeKept(const Log& log, Change change) const {
     try {
       this->change(T(), change);
+      return true;
+    } catch (const NotFlushed& error) {
+      log(error.what());
       return true;
     } catch (const std::exception& error) {
       log(name() + ": " + error.what() + "; not changed");

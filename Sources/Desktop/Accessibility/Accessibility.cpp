@@ -26,7 +26,7 @@ class BusAccessibility : public Accessibility {
  public:
   BusAccessibility(double timeout, Windows& windows) : lines_(timeout), windows_(windows) {}
 
-  bool trusted() override { return lines_.get() != nullptr; }
+  bool trusted() override { return lines_.isThere(); }
 
   std::optional<Element> application(int32_t pid) override {
     if (pid == getpid()) return std::nullopt;

@@ -284,7 +284,26 @@ std::shared_ptr<Line> Lines::get() {
   if (failed_ && Base::monotonicClock().now() < *failed_ + 1) return nullptr;
   line_ = Line::open(timeout_);
   failed_ = line_ ? std::nullopt : std::optional(Base::monotonicClock().now());
+  {
+    Base::Monitor::Hold note(noting_);
+    last_ = line_;
+  }
+  isKnown_ = true;
   return line_;
+}
+
+bool Lines::isThere() {
+  if (!isKnown_) return get() != nullptr;
+  {
+    Base::Monitor::Hold hold(noting_);
+    if (last_ && last_->alive()) return true;
+  }
+  if (isLooking_.exchange(true)) return false;
+  looking_ = Base::Task("accessibility", [this] {
+    get();
+    isLooking_ = false;
+  });
+  return false;
 }
 
 }  // namespace Desktop

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <deque>
 #include <map>
@@ -120,12 +121,18 @@ class Lines {
   explicit Lines(double timeout) : timeout_(timeout) {}
   /// Null where there is no accessibility bus.
   std::shared_ptr<Line> get();
+  /// Whether there was one the last time. Only the first question waits; while there is none, each has it looked for.
+  bool isThere();
 
  private:
   const double timeout_;
+  std::atomic<bool> isKnown_ = false, isLooking_ = false;
+  Base::Monitor noting_;                            // never held for long
+  std::shared_ptr<Line> last_ GUARDED_BY(noting_);  // that was opened
   Base::Monitor monitor_;
   std::shared_ptr<Line> line_ GUARDED_BY(monitor_);
   std::optional<double> failed_ GUARDED_BY(monitor_);  // when, on the monotonic clock
+  Base::Task looking_;                                 // set by whoever sets isLooking_
 };
 
 }  // namespace Desktop

@@ -65,10 +65,7 @@ class XInput : public Input {
     if (auto x = connection()) lent_.giveBack(*x);
   }
 
-  bool allowed() override {
-    Base::Monitor::Hold hold(monitor_);
-    return connection() != nullptr;
-  }
+  bool allowed() override { return server() != nullptr; }
 
   bool move(Point to) override {
     return post([&](X11::Connection& x) {
@@ -162,10 +159,16 @@ class XInput : public Input {
   }
 
  private:
-  /// The connection, when events can be made on it. Keys that a crashed process left lent are in order again.
-  std::shared_ptr<X11::Connection> connection() HOLDING(monitor_) {
+  /// The connection, when events can be made on it.
+  static std::shared_ptr<X11::Connection> server() {
     auto x = X11::inWaylandSession() ? nullptr : X11::shared();
-    if (!x || !x->has(xcb_test_id)) return nullptr;
+    return x && x->has(xcb_test_id) ? x : nullptr;
+  }
+
+  /// The same for making them. Keys that a crashed process left lent are in order again.
+  std::shared_ptr<X11::Connection> connection() HOLDING(monitor_) {
+    auto x = server();
+    if (!x) return nullptr;
     if (x != last_.lock()) {
       lent_.forget();
       lent_.tidy(*x);

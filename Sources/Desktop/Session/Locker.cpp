@@ -1,5 +1,7 @@
 #include "Desktop/Session/Locker.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 
 #include "Desktop/Windows/Displays.h"
@@ -20,7 +22,7 @@ bool isHeldByLocker(X11::Connection& x) {
   if (!X11::isKeyboardHeld(x)) return false;
   const std::vector<Display> displays = displaysOf(x);
   return std::ranges::any_of(readWindows(x, listedWindows(x)), [&](const Window& window) {
-    return window.layer > 0 && window.onScreen && coversOne(window.frame, displays);
+    return window.layer > 0 && window.onScreen && window.pid != getpid() && coversOne(window.frame, displays);
   });
 }
 

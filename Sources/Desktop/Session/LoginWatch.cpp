@@ -133,45 +133,68 @@ class LoginWatch::Ears {
 };
 
 LoginWatch::LoginWatch(Calls calls) : calls_(std::move(calls)) {
+  constexpr double patience = 1;
+  const Base::Clock& clock = Base::monotonicClock();
   task_ = Base::Task("session", [this] { listen(); });
   Base::Monitor::Hold hold(monitor_);
-  hold.wait([&]() HOLDING(monitor_) { return ready_; }, {});
+  hold.wait(clock, clock.now() + patience, [&]() HOLDING(monitor_) { return ready_; }, {});
 }
 
 void LoginWatch::listen() {
   Owned<GMainContext> context(g_main_context_new());
   g_main_context_push_thread_default(context.get());
+  const auto wake = [&] { g_main_context_wakeup(context.get()); };
+  const std::stop_token stop = Base::currentStop();
   {
-    std::stop_token stop = Base::currentStop();
-    std::stop_callback onStop(stop, [&] { g_main_context_wakeup(context.get()); });
-    Ears ears(*this);
+    const std::stop_callback onStop(stop, wake);
+    std::optional<Ears> ears(std::in_place, *this);
     while (true) {
-      bool wasLocked;
+      bool looksAgain;
       {
         Base::Monitor::Hold hold(monitor_);
-        wasLocked = !ready_ || locked_;
-        ready_ = true;
-        locked_ = ears.locked();
-        connected_ = ears.connected();
-        hold.changed();
+        wake_ = wake;
+        looksAgain = std::exchange(isAsked_, false);
       }
-      if (ears.locked() && !wasLocked && calls_.locked) calls_.locked();
+      if (looksAgain) {
+        ears.reset();
+        ears.emplace(*this);
+      }
+      note(*ears, looksAgain);
       if (stop.stop_requested()) break;
       g_main_context_iteration(context.get(), true);
     }
+  }
+  {
+    Base::Monitor::Hold hold(monitor_);
+    wake_ = [] {};
   }
   // What the connections still have to say to this thread, they say before they go.
   while (g_main_context_iteration(context.get(), false)) continue;
   g_main_context_pop_thread_default(context.get());
 }
 
-bool LoginWatch::locked() const {
-  Base::Monitor::Hold hold(monitor_);
-  return locked_;
+void LoginWatch::note(const Ears& ears, bool haveLooked) {
+  bool wasLocked;
+  {
+    Base::Monitor::Hold hold(monitor_);
+    wasLocked = !ready_ || locked_;
+    if (!ready_ || haveLooked) looked_ = Base::monotonicClock().now();
+    ready_ = true;
+    locked_ = ears.locked();
+    connected_ = ears.connected();
+    hold.changed();
+  }
+  if (ears.locked() && !wasLocked && calls_.locked) calls_.locked();
 }
-bool LoginWatch::connected() const {
+
+bool LoginWatch::locked() {
+  constexpr double pause = 1;
   Base::Monitor::Hold hold(monitor_);
-  return connected_;
+  if (ready_ && !connected_ && !isAsked_ && Base::monotonicClock().now() > looked_ + pause) {
+    isAsked_ = true;
+    wake_();
+  }
+  return locked_;
 }
 
 }  // namespace Desktop

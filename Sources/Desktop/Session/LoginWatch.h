@@ -19,22 +19,25 @@ class LoginWatch {
     std::function<void(std::shared_ptr<const void>)> sleeps;
   };
 
-  /// Returns when it knows how things stand.
+  /// Returns when it knows how things stand, or a little later where the services do not answer.
   explicit LoginWatch(Calls calls);
 
-  bool locked() const;
-  /// False when there was no login service, or it has gone away.
-  bool connected() const;
+  /// As far as it has heard. While there is no login service, it looks for one again when asked, at most once a second.
+  bool locked();
 
  private:
   class Ears;
   void listen();
+  void note(const Ears& ears, bool haveLooked);
 
   const Calls calls_;
-  mutable Base::Monitor monitor_;
+  Base::Monitor monitor_;
   bool ready_ GUARDED_BY(monitor_) = false;
   bool locked_ GUARDED_BY(monitor_) = false;
   bool connected_ GUARDED_BY(monitor_) = false;
+  bool isAsked_ GUARDED_BY(monitor_) = false;  ///< since it last looked for the service
+  double looked_ GUARDED_BY(monitor_) = 0;     ///< when it did so
+  std::function<void()> wake_ GUARDED_BY(monitor_) = [] {};
   Base::Task task_;
 };
 

@@ -94,14 +94,8 @@ class XSession : public Session {
   }
 
  private:
-  /// Looks for the login service again when it was not there, at most once a second.
   LoginWatch& watching() HOLDING(monitor_) {
-    double now = Base::monotonicClock().now();
-    if (!watch_ || (!watch_->connected() && now > begun_ + 1)) {
-      watch_ = nullptr;
-      watch_ = std::make_unique<LoginWatch>(calls_);
-      begun_ = now;
-    }
+    if (!watch_) watch_ = std::make_unique<LoginWatch>(calls_);
     return *watch_;
   }
 
@@ -110,7 +104,6 @@ class XSession : public Session {
   Base::Monitor monitor_;
   LoginWatch::Calls calls_ GUARDED_BY(monitor_);
   std::unique_ptr<LoginWatch> watch_ GUARDED_BY(monitor_);  // null before the first question
-  double begun_ GUARDED_BY(monitor_) = 0;                   // when it was made
   std::unique_ptr<LockerWatch> locker_ GUARDED_BY(monitor_);
 };
 

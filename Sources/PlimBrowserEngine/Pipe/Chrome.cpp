@@ -131,7 +131,8 @@ ChromeHost::Program Chrome::prepare() {
   const ChromeHost::Program program = services_.host.executable(policy);
   const Base::Path folder = profile();
   Base::makeFolders(folder, 0700);
-  if (!profileLock_) profileLock_ = Base::FileLock::ifFree(services_.folder / "browser.lock");
+  // "browser.lock" is that of the settings in browser.json, and this one is held for long.
+  if (!profileLock_) profileLock_ = Base::FileLock::ifFree(services_.folder / "browser-profile.lock");
   if (!profileLock_) throw PlimCore::BrowserUnavailable("another plim host has the plim browser");
   free(folder, services_.host, policy.browserLaunchTimeout / 2);
   services_.host.beforeStart(folder, policy);

@@ -28,8 +28,8 @@ class PinComments {
 
   /// Keeps at most `kept` comments, of `saved` the first.
   PinComments(size_t kept, std::vector<PinComment> saved = {}, Hooks hooks = {});
-  /// New ids have higher numbers than this.
-  void goOnAfter(int64_t number) { book_.goOnAfter(number); }
+  /// Each new id gets a higher number than `taken` gives then.
+  void goOnAfter(std::function<int64_t()> taken) { book_.goOnAfter(std::move(taken)); }
 
   std::vector<PinComment> all() const { return book_.all(); }
   std::vector<PinComment> open() const;  ///< oldest first

@@ -64,8 +64,8 @@ class PlimNeeds {
 
   /// Keeps at most `kept` needs, of `saved` the first.
   PlimNeeds(size_t kept, std::vector<PlimNeed> saved = {}, Save save = {});
-  /// New ids have higher numbers than this.
-  void goOnAfter(int64_t number) { book_.goOnAfter(number); }
+  /// Each new id gets a higher number than `taken` gives then.
+  void goOnAfter(std::function<int64_t()> taken) { book_.goOnAfter(std::move(taken)); }
 
   std::vector<PlimNeed> all() const { return book_.all(); }
   std::vector<PlimNeed> open() const;  ///< oldest first

@@ -27,10 +27,10 @@ class NumberedBook {
     cut();
   }
 
-  /// The next id has a higher number than this.
-  void goOnAfter(int64_t number) {
+  /// Each new id gets a higher number than `taken` gives then. It may read the book but not change it.
+  void goOnAfter(std::function<int64_t()> taken) {
     Base::Monitor::Hold order(changing_);
-    next_ = std::max(next_, following(number));
+    taken_ = std::move(taken);
   }
 
   std::vector<T> all() const {
@@ -48,6 +48,7 @@ class NumberedBook {
 
   T add(T record) {
     Base::Monitor::Hold order(changing_);
+    if (taken_) next_ = std::max(next_, following(taken_()));
     record.id = letter_ + std::to_string(next_);
     next_ = following(next_);
     std::vector<T> dropped;
@@ -113,6 +114,7 @@ class NumberedBook {
   mutable Base::Monitor reading_;
   std::vector<T> list_;  // read under either lock, changed under both
   int64_t next_ GUARDED_BY(changing_) = 1;
+  std::function<int64_t()> taken_ GUARDED_BY(changing_);
 };
 
 }  // namespace PlimCore

@@ -48,7 +48,7 @@ LetIn LetIn::by(const PlimCore::DeviceRoster::Device& device, const Seats& seats
   all.guards = Guards::loosenedBy(device.key);
   // A device that was forgotten may have left its name to another one.
   const bool isAnothers = std::ranges::any_of(
-      PairingStore::devices(), [&](const auto& each) { return each.name == device.name && each.key != device.key; });
+      PairingStore::known(), [&](const auto& each) { return each.name == device.name && each.key != device.key; });
   std::ranges::copy_if(seats, std::back_inserter(all.seats), [&](const auto& each) {
     return !isAnothers && !each.thisMac && !each.recovery && each.name == device.name;
   });

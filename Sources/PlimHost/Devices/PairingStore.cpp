@@ -1,6 +1,9 @@
 #include "PlimHost/Devices/PairingStore.h"
 
+#include <unistd.h>
+
 #include <algorithm>
+#include <cerrno>
 
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Log/Log.h"
@@ -17,7 +20,26 @@ Base::JSONFile<Offer> offerFile() { return PlimCore::PlimFolder::file<Offer>("pa
 
 Devices devices() { return list().read().value_or(Devices()); }
 
+Devices known() { return list().loadClosed(logStanding); }
+
 Devices change(const std::function<void(Devices&)>& change) { return list().change(Devices(), change); }
+
+Devices add(const Devices& known, const std::function<void(Devices&)>& change) {
+  const auto start = [&] {
+    try {
+      return devices();
+    } catch (const Base::FileError& error) {
+      if (error.number != EACCES) throw;
+      logLine(error.what());
+    } catch (const Base::JSONError& error) {
+      logLine(list().name() + ": " + error.what());
+    }
+    Base::setAside(list().path());
+    logLine(list().name() + " is set aside, and a new list begins");
+    return known;
+  };
+  return list().changeFrom(start, change);
+}
 
 void forget(const std::string& key) {
   const auto isIt = [&](const auto& each) { return each.key == key; };
@@ -33,7 +55,7 @@ void forget(const std::string& key) {
 }
 
 Devices forgotten() {
-  const Devices paired = devices();
+  const Devices paired = known();
   Devices all = oldList().loadClosed(logStanding);
   std::erase_if(all, [&](const auto& each) {
     return std::ranges::find(paired, each.key, &PlimCore::DeviceRoster::Device::key) != paired.end();
@@ -47,7 +69,10 @@ void dropForgotten(const std::string& key) {
                        [&](Devices& all) { std::erase_if(all, [&](const auto& each) { return each.key == key; }); });
 }
 
-std::optional<Base::Date> devicesChanged() { return list().changed(); }
+std::optional<Base::Date> devicesChanged() {
+  const Base::JSONFile<Devices> file = list();
+  return access(file.path().c_str(), R_OK) == 0 ? file.changed() : std::nullopt;
+}
 
 std::optional<Offer> offer() {
   try {

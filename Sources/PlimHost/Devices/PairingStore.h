@@ -15,16 +15,20 @@ using Offer = PlimCore::DeviceRoster::Offer;
 
 /// Throws FileError or JSONError when the file cannot be read.
 Devices devices();
+/// The same; none while the file cannot be read, which the log tells.
+Devices known();
 /// Changes the list under its lock and gives it as it was written. Throws like `devices`, and what `change` throws;
 /// then nothing is written.
 Devices change(const std::function<void(Devices&)>& change);
+/// The same for a device that comes in: a damaged list is set aside, and a new one begins with those `known`.
+Devices add(const Devices& known, const std::function<void(Devices&)>& change);
 /// Ends a device's pairing. What it let in stays. Throws like `change`.
 void forget(const std::string& key);
 /// Those that were forgotten and are not paired again, the last one at the end; none when their file cannot be read.
 Devices forgotten();
 /// Nothing that it let in is left.
 void dropForgotten(const std::string& key);
-/// When another program may have changed the list; missing without a file.
+/// When another program may have changed the list; missing without a file that can be read.
 std::optional<Base::Date> devicesChanged();
 
 /// Missing also when its file cannot be read.

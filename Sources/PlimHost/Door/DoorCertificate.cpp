@@ -9,6 +9,7 @@
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Settings/Policy.h"
 #include "System/Crypto/Certificates.h"
+#include "System/Net/Stream.h"
 #include "System/Processes/Child.h"
 
 namespace plim_host {
@@ -21,12 +22,33 @@ constexpr const char* tool = "/usr/bin/openssl";
 
 const std::string& password() { return PlimCore::Policy::standard().doorBundlePassword; }
 
-/// `input` is for what no other program may see among the arguments.
-void openssl(const Arguments& arguments, const std::string& input = {}) {
+/// Gives what it writes. `input` is for what no other program may see among the arguments.
+std::string openssl(const Arguments& arguments, const std::string& input = {}) {
   const System::Finished done = System::run(tool, arguments, {.input = input});
-  if (done.exit.good()) return;
+  if (done.exit.good()) return done.output;
   throw Failed("openssl " + arguments.front() + ": " +
                std::string(Base::trimmed(Base::repaired(done.output + done.errors))));
+}
+
+/// False too for one that was written in part.
+bool isKey(const Base::Path& file) {
+  try {
+    openssl({"pkey", "-in", file, "-noout"});
+    return true;
+  } catch (const Failed&) {
+    return false;
+  }
+}
+
+/// Throws Failed when it cannot serve.
+System::Identity opened(const std::string& bundle) {
+  try {
+    return System::Identity::of(System::openPKCS12(bundle, password()));
+  } catch (const System::PKCS12Error& problem) {
+    throw Failed(fmt::format("OSStatus {}", problem.status));
+  } catch (const System::NetError& problem) {
+    throw Failed(problem.what());
+  }
 }
 
 bool isLabel(std::string_view text) {
@@ -58,7 +80,11 @@ std::optional<DoorCertificate> DoorCertificate::last() {
 }
 
 bool DoorCertificate::isGood(double seconds) const {
-  if (!std::filesystem::exists(bundle())) return false;
+  try {
+    identity();
+  } catch (const Failed&) {
+    return false;  // none, or one that was written in part
+  }
   const std::optional<System::Validity> valid = System::validityOf(Base::readFile(chain()).value_or(""));
   return valid && valid->until > Base::Date::now().since1970 + seconds;
 }
@@ -71,13 +97,7 @@ bool DoorCertificate::isDue(double before) const {
 
 std::string DoorCertificate::request() const {
   Base::makeFolders(folder_, 0700);
-  if (!std::filesystem::exists(key())) {
-    Base::Path fresh = key();
-    fresh += ".new";
-    openssl({"ecparam", "-name", "prime256v1", "-genkey", "-noout", "-out", fresh});
-    std::filesystem::permissions(fresh, std::filesystem::perms(0600));
-    std::filesystem::rename(fresh, key());
-  }
+  if (!isKey(key())) Base::writeFile(key(), openssl({"ecparam", "-name", "prime256v1", "-genkey", "-noout"}));
   const Base::Path settings = folder_ / "csr.cnf", request = folder_ / "csr.der";
   Base::writeFile(settings, fmt::format("[req]\n"
                                         "distinguished_name = dn\n"
@@ -93,24 +113,24 @@ std::string DoorCertificate::request() const {
 }
 
 void DoorCertificate::install(const std::string& chain) const {
-  Base::Path fresh = this->chain(), bundled = bundle();
+  Base::Path fresh = this->chain();
   fresh += ".got";
-  bundled += ".new";
   Base::writeFile(fresh, chain);
   // Other systems' readers know no newer ciphers.
-  openssl({"pkcs12", "-export", "-inkey", key(), "-in", fresh, "-out", bundled, "-passout", "stdin", "-keypbe",
-           "PBE-SHA1-3DES", "-certpbe", "PBE-SHA1-3DES", "-macalg", "sha1"},
-          password() + "\n");
-  std::filesystem::permissions(bundled, std::filesystem::perms(0600));
-  std::filesystem::rename(bundled, bundle());
-  std::filesystem::rename(fresh, this->chain());
+  const std::string bundled = openssl({"pkcs12", "-export", "-inkey", key(), "-in", fresh, "-passout", "stdin",
+                                       "-keypbe", "PBE-SHA1-3DES", "-certpbe", "PBE-SHA1-3DES", "-macalg", "sha1"},
+                                      password() + "\n");
+  opened(bundled);
+  Base::writeFile(bundle(), bundled);
+  Base::writeFile(this->chain(), chain);
+  Base::removeFile(fresh);
 }
 
 System::Identity DoorCertificate::identity() const {
   try {
-    return System::Identity::of(System::openPKCS12(Base::readFile(bundle()).value_or(""), password()));
-  } catch (const System::PKCS12Error& problem) {
-    throw Failed(fmt::format("{}: OSStatus {}", bundle().string(), problem.status));
+    return opened(Base::readFile(bundle()).value_or(""));
+  } catch (const std::runtime_error& problem) {
+    throw Failed(bundle().string() + ": " + problem.what());
   }
 }
 

@@ -42,7 +42,7 @@ std::optional<std::string> MCPListener::renewIfOthersListen(uint16_t port, const
   Base::writeFile(token.file, Base::hex(Base::randomBytes(32)));
   return "Another account of this computer listens at port " + std::to_string(port) +
          ", where your agents call with their token. So the token in " + token.file.string() +
-         " is a new one now: give it to your agents once plim runs again.";
+         " is a new one now: give it to your agents once plim has the port.";
 }
 
 std::unique_ptr<System::Server> MCPListener::serveTLS(const System::Identity& identity,

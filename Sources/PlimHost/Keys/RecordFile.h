@@ -32,6 +32,9 @@ class RecordFile : public Store {
       count = bytes ? Base::fromJSON<std::vector<Base::JSON>>(Base::JSON::parse(*bytes)).size() : 0;
       if (count > 0) Base::writeFile(file.path(), "[]");
       return true;
+    } catch (const Base::NotFlushed& error) {
+      log_(error.what());
+      return true;
     } catch (const std::exception& error) {
       log_(file.name() + ": " + error.what() + "; not changed");
       return false;

@@ -19,6 +19,9 @@ namespace {
 // What a sub-command says. The answer is its pass, or empty. Any other word is a pass with a file that it writes:
 // "<pass>/<name>".
 constexpr std::string_view runs = "runs", loosens = "loosens", asks = "asks";
+/// In place of a pass for a program that is not the host's own, as an older build: it may go on, and what it writes
+/// counts like what an editor writes.
+constexpr const char* none = "none";
 
 /// Each of plim's folders has a host of its own.
 std::string place() { return PlimCore::PlimFolder::path() / "command-line"; }
@@ -39,39 +42,58 @@ void tellOfWrites(const std::string& pass) {
   });
 }
 
+/// What a sub-command may write.
+struct Pass {
+  std::string id;
+  bool mayLoosen = false;
+};
+
 /// The sub-commands that may write, each with the pass of its process.
 class Passes {
  public:
-  std::string make(pid_t process) {
+  std::string make(pid_t process, bool mayLoosen) {
     Base::Monitor::Hold hold(monitor_);
-    return all_[process] = Base::randomUUID();
+    return (all_[process] = {Base::randomUUID(), mayLoosen}).id;
   }
-  bool have(const std::string& pass, pid_t process) {
+  std::optional<Pass> find(const std::string& id, pid_t process) {
     Base::Monitor::Hold hold(monitor_);
     const auto its = all_.find(process);
-    return its != all_.end() && its->second == pass;
+    return its != all_.end() && its->second.id == id ? std::optional(its->second) : std::nullopt;
   }
 
   Base::Monitor asking;  ///< held while the person is asked
 
  private:
   Base::Monitor monitor_;
-  std::map<pid_t, std::string> all_ GUARDED_BY(monitor_);
+  std::map<pid_t, Pass> all_ GUARDED_BY(monitor_);
 };
 
-std::string answer(const Services& services, Passes& passes, const System::LocalLine::Call& call) {
-  if (call.method == runs) return System::isInAgentShell(call.from) ? "" : passes.make(call.from);
-  if (call.method == loosens) return services.isAgents(call.from) ? "" : passes.make(call.from);
-  if (call.method == asks) {
-    // Another program could name a command that is not what it does.
-    if (!System::runs(call.from, "/proc/self/exe")) return "";
-    const Base::Monitor::Hold alone(passes.asking);  // an agent can run as many as it likes
-    return services.agrees(call.bytes) ? passes.make(call.from) : "";
-  }
+void note(const Services& services, Passes& passes, const System::LocalLine::Call& call) {
   const size_t slash = call.method.find('/');
-  if (slash != std::string::npos && passes.have(call.method.substr(0, slash), call.from)) {
-    Base::noteWrite(PlimCore::PlimFolder::path() / call.method.substr(slash + 1), call.bytes);
+  if (slash == std::string::npos) return;
+  const std::string file = call.method.substr(slash + 1);
+  const std::optional<Pass> pass = passes.find(call.method.substr(0, slash), call.from);
+  if (!pass || (!pass->mayLoosen && services.loosens(file, call.bytes))) return;
+  Base::noteWrite(PlimCore::PlimFolder::path() / file, call.bytes);
+}
+
+std::string answer(const Services& services, Passes& passes, const System::LocalLine::Call& call) {
+  // Another program could name a command that is not what it does.
+  const auto isOwn = [&] { return System::runs(call.from, "/proc/self/exe"); };
+  if (call.method == runs) {
+    if (System::isInAgentShell(call.from)) return "";
+    return isOwn() ? passes.make(call.from, false) : none;
   }
+  if (call.method == loosens) {
+    if (services.isAgents(call.from)) return "";
+    return isOwn() ? passes.make(call.from, true) : none;
+  }
+  if (call.method == asks) {
+    if (!isOwn()) return "";
+    const Base::Monitor::Hold alone(passes.asking);  // an agent can run as many as it likes
+    return services.agrees(call.bytes) ? passes.make(call.from, true) : "";
+  }
+  note(services, passes, call);
   return "";
 }
 

@@ -19,6 +19,8 @@ std::optional<std::string> refusal(const std::string& command, bool loosens);
 struct Services {
   std::function<bool(pid_t)> isAgents;                     ///< whether an agent may have run the process
   std::function<bool(const std::string& command)> agrees;  ///< asks the person, and waits for them
+  /// Whether a file of plim's with these bytes lets agents do more, or somebody more in. None are no file.
+  std::function<bool(const std::string& file, const std::string& bytes)> loosens;
   std::function<void(const std::string&)> log;
 };
 /// The host's end. Missing when it cannot listen.

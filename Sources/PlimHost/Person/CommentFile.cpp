@@ -18,7 +18,7 @@ CommentFile::CommentFile(const Base::Path& folder, Services services)
                   [this](const std::vector<std::string>& pictures) {
                     dropped_.insert(dropped_.end(), pictures.begin(), pictures.end());
                   }}) {
-  board_.goOnAfter(list_.lastNumber());
+  board_.goOnAfter([this] { return list_.lastNumber(); });
 }
 
 /// Moves times that were taken on the host's clock to the calendar.

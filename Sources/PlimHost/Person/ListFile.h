@@ -21,7 +21,8 @@ namespace plim_host {
 
 /// A list of records that outlives the host: it is read once and written whole after each change. A file that holds
 /// something else is set aside. One that could not be read, or that another program changed meanwhile, is read again
-/// before it is written: what it holds beside the host's own list stays in it, and shows from the next start on.
+/// before it is written: what it holds beside the host's own list stays in it, and shows from the next start on. Where
+/// another record there has the id of one of the host's, it gets a free one: agents know the host's.
 template <class T>
 class ListFile {
  public:
@@ -66,7 +67,7 @@ class ListFile {
     Base::Monitor::Hold hold(seen_->monitor);
     try {
       join(list);
-      file_.write(list);
+      write(list);
       seen_->mark = Base::markOf(file_.path());
     } catch (const std::exception& error) {
       log_(file_.name() + ": not kept: " + error.what());
@@ -92,17 +93,40 @@ class ListFile {
     std::vector<T> others GUARDED_BY(monitor);               // that came from elsewhere
   };
 
+  void write(const std::vector<T>& list) const {
+    try {
+      file_.write(list);
+    } catch (const Base::NotFlushed& error) {
+      log_(error.what());
+    }
+  }
+
   /// Adds what others have put into the file. Throws when it cannot be read.
   void join(std::vector<T>& list) const HOLDING(seen_->monitor) {
     std::set<std::string> ids;
     for (const T& each : list) ids.insert(idOf(each));
     const auto isOwn = [&](const T& each) { return ids.contains(idOf(each)); };
     if (!seen_->isRead || Base::markOf(file_.path()) != seen_->mark) {
+      const int64_t last = lastNumber();
       seen_->others = file_.loadAnew(log_, "list");
       seen_->isRead = true;
+      renumber(seen_->others, list, last);
       std::erase_if(seen_->others, isOwn);
     }
     std::ranges::remove_copy_if(seen_->others, std::back_inserter(list), isOwn);
+  }
+  /// Gives free ids to those that have one of the list's and are another record: the two were made at different times.
+  static void renumber(std::vector<T>& others, const std::vector<T>& list, int64_t last) {
+    if constexpr (requires(T each) { each.id.substr(0, 1), each.at; }) {
+      const auto number = [](const T& each) {
+        return Base::wholeNumber(std::string_view(each.id).substr(std::min<size_t>(1, each.id.size()))).value_or(0);
+      };
+      for (const T& each : list) last = std::max(last, number(each));
+      for (T& other : others) {
+        const auto its = std::ranges::find(list, other.id, &T::id);
+        if (its != list.end() && its->at != other.at) other.id = other.id.substr(0, 1) + std::to_string(++last);
+      }
+    }
   }
   static std::string idOf(const T& record) { return Base::idOf(Base::toJSON(record)); }
 

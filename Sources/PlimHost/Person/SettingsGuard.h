@@ -3,23 +3,26 @@
 #include <functional>
 #include <map>
 #include <optional>
-#include <set>
 #include <string>
+#include <vector>
 
 #include "Base/Files/Files.h"
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
+#include "PlimWords/Phrase.h"
 
 namespace plim_host {
 
 /// Holds back what an agent changes in plim's own files with an editor: who may do what stands there. What changes
-/// while an agent is at work, and not by this program, is put back until the person agrees. What the person changes
-/// counts at once. Any thread may call.
+/// while an agent is at work, and not by this program, is put back until the person agrees, and kept beside it. What
+/// the person changes counts at once. Any thread may call.
 class SettingsGuard {
  public:
   struct Change {
-    std::string file;   ///< its name
-    std::string lines;  ///< that are new, as far as a person may read them
+    std::string file;                        ///< its name
+    std::vector<PlimWords::Phrase> loosens;  ///< what agents or others could do, the weightiest first
+    std::optional<std::string> difference;   ///< all of it; missing when no card can show it, and nobody can agree
+    std::string kept;                        ///< the name of the changed file now; empty when it was taken away
   };
   struct Services {
     Base::Path folder;
@@ -30,31 +33,43 @@ class SettingsGuard {
   };
   explicit SettingsGuard(Services services);
 
-  /// To be called before the files count, and whenever something changes in the folder. Throws FileError when a change
-  /// of an agent's could not be put back; then nothing may count on the files.
+  /// To be called before the files count, and whenever something changes in the folder. Waits a moment for whoever is
+  /// writing one of them. Throws FileError when a change of an agent's could not be put back; then nothing may count on
+  /// the files.
   void look();
+
+  /// Whether the file with these bytes lets agents or others do more than it does now. None are no file.
+  bool loosens(const std::string& name, const std::string& bytes);
 
  private:
   struct Text {
-    std::string bytes;  ///< empty without a file
-    Base::Path link;    ///< where it leads when it is one
+    std::optional<std::string> bytes;          ///< missing where there is no file
+    Base::Path link;                           ///< where it leads when it is one
+    std::optional<Base::FileMark> unreadable;  ///< a file that is there and cannot be read
     bool operator==(const Text&) const = default;
   };
   struct Known {
     Text text;          ///< that counts
     std::string state;  ///< of the file when that was read; empty when it has to be read again
   };
+  struct Found {
+    Text text;
+    bool isWritten = false;  ///< somebody is not done with it
+  };
 
-  static Text read(const Base::Path& file);
-  static void put(const Base::Path& file, const Text& text);
-  void look(const std::string& name, Known& known) HOLDING(monitor_);
-  void ask(const std::string& name, Text changed, const Text& before) HOLDING(monitor_);
+  static Found read(const Base::Path& file, double until);
+  static Found settled(const Base::Path& file, double until);
+  void look(const std::string& name, Known& known, double until) HOLDING(monitor_);
+  Base::Path keep(const Base::Path& file, const Found& changed, const Text& before) HOLDING(monitor_);
+  void put(const Base::Path& file, const Text& text) const;
+  void ask(const std::string& name, const Found& changed, const Text& before, const Base::Path& kept) HOLDING(monitor_);
+  bool agrees(const std::string& name, Found& changed, const Text& before, const Base::Path& kept) const;
 
   const Services services_;
   Base::Monitor monitor_;
-  std::map<std::string, Known> known_ GUARDED_BY(monitor_);  // by the names of the files
-  std::set<std::string> asked_ GUARDED_BY(monitor_);         // files with an open question
-  Base::Tasks asking_{"plim.settings"};                      // ends first
+  std::map<std::string, Known> known_ GUARDED_BY(monitor_);       // by the names of the files
+  std::map<std::string, Base::Path> asked_ GUARDED_BY(monitor_);  // what open questions are about, by the same names
+  Base::Tasks asking_{"plim.settings"};                           // ends first
 };
 
 }  // namespace plim_host

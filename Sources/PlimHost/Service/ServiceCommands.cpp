@@ -47,15 +47,46 @@ std::optional<Base::JSON> installed() {
 
 Failed notInstalled() { return Failed(agentFile().string() + ": not installed (plim-host service install)"); }
 
+/// The home may have another path than when they were kept: then plim's own key is the one in today's. A key that the
+/// person named is left to them, since phones know it.
+Words withKeyOfToday(Words arguments) {
+  const auto flag = std::ranges::find(arguments, "--identity");
+  if (flag == arguments.end() || std::next(flag) == arguments.end()) return arguments;
+  const Base::Path saved = *std::next(flag), own = ownKey();
+  const bool wasOwn =
+      saved.filename() == own.filename() && saved.parent_path().filename() == own.parent_path().filename();
+  if (wasOwn && !std::filesystem::exists(saved)) *std::next(flag) = own;
+  return arguments;
+}
+
 /// The installed program with its arguments; missing when the property list tells no such.
 std::optional<Words> program() {
   const std::optional<Base::JSON> list = installed();
   const Base::JSON* words = list ? (*list)["ProgramArguments"] : nullptr;
   try {
-    return words ? std::optional(Base::fromJSON<Words>(*words)) : std::nullopt;
+    return words ? std::optional(withKeyOfToday(Base::fromJSON<Words>(*words))) : std::nullopt;
   } catch (const Base::JSONError&) {
     return std::nullopt;
   }
+}
+
+/// For whoever names no key: where their folder has none, the one with which plim ran last, or one in its own folder.
+Words withKey(Words arguments, const Base::Path& folder) {
+  constexpr const char* name = "plim-spike.p12";
+  const bool isNamed = std::ranges::find(arguments, "--identity") != arguments.end();
+  if (isNamed || std::filesystem::exists(folder / name)) return arguments;
+  const Words last = flags().value_or(Words());
+  Words key;
+  if (const auto identity = value("--identity", last); identity && std::filesystem::exists(*identity)) {
+    key = {"--identity", *identity};
+    if (const auto password = value("--password", last)) key.insert(key.end(), {"--password", *password});
+  } else if (std::filesystem::exists(ownKey())) {
+    key = {"--identity", ownKey()};
+  } else if (const Base::Path file = PlimCore::PlimFolder::path() / name; std::filesystem::exists(file)) {
+    key = {"--identity", file};
+  }
+  arguments.insert(arguments.begin(), key.begin(), key.end());
+  return arguments;
 }
 
 /// It may hold a password: nobody else reads it.
@@ -202,10 +233,11 @@ int command(const Words& arguments) {
   const std::string what = arguments.empty() ? "" : arguments[0];
   const Words rest(arguments.begin() + (arguments.empty() ? 0 : 1), arguments.end());
   try {
+    if (what != "install" && !rest.empty() && !(what == "restart" && rest == Words{"--now"})) fail(usage);
     if (what == "install") {
       fmt::print("{}\n", say(install(rest, std::filesystem::current_path()), PlimWords::Lang::en));
     } else if (what == "restart") {
-      if (std::ranges::find(rest, "--now") == rest.end()) stopWhileInUse();
+      if (rest.empty()) stopWhileInUse();
       restart(false);
     } else if (what == "reload") {
       reloadAndNote();
@@ -237,7 +269,7 @@ PlimWords::Phrase install(const Words& flags, const std::string& folder) {
     throw Failed(
         phrase("plim가 내려받은 자리에서 열려 있어서, 다음 로그인 때 찾지 못해요. 먼저 제자리로 옮겨 주세요."));
   }
-  const Words arguments = HostService::arguments(flags, folder);
+  const Words arguments = HostService::arguments(withKey(flags, folder), folder);
   const bool madeKey = ensureIdentity(arguments);
   try {
     for (const Base::Path& each : {agentFile().parent_path(), log().parent_path(), PlimCore::PlimFolder::path()}) {
@@ -275,7 +307,8 @@ void reload() {
   const std::optional<Words> words = program();
   if (!words || words->empty()) throw notInstalled();
   try {
-    writeAgent(words->front(), {words->begin() + 1, words->end()});
+    const bool isThere = std::filesystem::exists(words->front());  // the home may have moved
+    writeAgent(isThere ? words->front() : executable().string(), {words->begin() + 1, words->end()});
   } catch (const std::exception& error) {
     throw Failed(agentFile().string() + ": " + error.what());
   }
@@ -321,7 +354,8 @@ std::optional<Words> flags() {
     return words;
   }
   try {
-    return flagsFile().read();
+    const std::optional<Words> kept = flagsFile().read();
+    return kept ? std::optional(withKeyOfToday(*kept)) : std::nullopt;
   } catch (const std::exception&) {
     return std::nullopt;
   }

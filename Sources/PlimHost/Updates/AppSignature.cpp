@@ -4,6 +4,7 @@
 
 #include <map>
 #include <stdexcept>
+#include <vector>
 
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
@@ -31,13 +32,32 @@ Digests listed(std::string_view text) {
   return digests;
 }
 
+std::string nameIn(const Base::Path& application, const fs::directory_entry& entry) {
+  return entry.path().lexically_relative(application).string();
+}
+
+/// What a link leads to is not the application's own, and could change.
+void refuseLink(const Base::Path& application) {
+  if (fs::is_symlink(application)) throw std::runtime_error("it is a link");
+}
+
+/// All files and folders of the application. Throws where one is anything else.
+std::vector<fs::directory_entry> entriesOf(const Base::Path& application) {
+  refuseLink(application);
+  std::vector<fs::directory_entry> all;
+  for (const fs::directory_entry& each : fs::recursive_directory_iterator(application)) {
+    if (each.is_symlink() || (!each.is_directory() && !each.is_regular_file())) {
+      throw std::runtime_error(nameIn(application, each) + " is no ordinary file");
+    }
+    all.push_back(each);
+  }
+  return all;
+}
+
 Digests found(const Base::Path& application) {
   Digests digests;
-  for (const fs::directory_entry& each : fs::recursive_directory_iterator(application)) {
-    const std::string name = each.path().lexically_relative(application).string();
-    if (each.is_symlink() || (!each.is_directory() && !each.is_regular_file())) {
-      throw std::runtime_error(name + " is no ordinary file");
-    }
+  for (const fs::directory_entry& each : entriesOf(application)) {
+    const std::string name = nameIn(application, each);
     if (each.is_directory() || name == place) continue;
     const bool runs = (each.status().permissions() & fs::perms::owner_exec) != fs::perms::none;
     digests.emplace(name, Base::hex(System::sha256(Base::readFile(each.path()).value_or(""))) + (runs ? " x" : " -"));
@@ -52,8 +72,7 @@ std::string releaseKey() { return PLIM_RELEASE_KEY; }
 void check(const Base::Path& application, const std::string& key) {
   const std::optional<std::string> publicKey = Base::fromHex(key);
   if (!publicKey || publicKey->empty()) throw std::runtime_error("this build has no key of the releases");
-  // What a link leads to could change after this.
-  if (fs::is_symlink(application)) throw std::runtime_error("it is a link");
+  refuseLink(application);
   const std::string text = Base::readFile(application / place).value_or("");
   const size_t end = text.find('\n');
   if (end == std::string::npos) throw std::runtime_error("it has no signature");
@@ -75,9 +94,9 @@ void check(const Base::Path& application, const std::string& key) {
 
 void fitModes(const Base::Path& application) {
   constexpr auto plain = fs::perms(0644), runs = fs::perms(0755);
+  const std::vector<fs::directory_entry> all = entriesOf(application);
   fs::permissions(application, runs);
-  for (const fs::directory_entry& each : fs::recursive_directory_iterator(application)) {
-    if (each.is_symlink()) continue;  // refused by `check`
+  for (const fs::directory_entry& each : all) {
     const bool isRun = each.is_directory() || (each.status().permissions() & fs::perms::owner_exec) != fs::perms::none;
     fs::permissions(each.path(), isRun ? runs : plain);
   }

@@ -17,6 +17,7 @@ std::string releaseKey();
 void check(const Base::Path& application, const std::string& key = releaseKey());
 
 /// Gives the files of the application the modes of its list, whatever its archive said. Its owner alone may write them.
+/// Throws, and changes none, where it holds a link.
 void fitModes(const Base::Path& application);
 
 }  // namespace plim_host::AppSignature

@@ -301,6 +301,8 @@ static constexpr Row optionBookRows[] = {
     {"기본 규칙 + %@개", "Built-in rules + %@"},
     {"'%@' 옵션을 저장하지 못해 바꾸지 않았어요: %@",
      "Couldn't save '%@', so it is unchanged: %@"},
+    {"'%@' 옵션을 바꿨지만, 전원이 끊기면 전으로 돌아갈 수 있어요: %@",
+     "'%@' is changed, but a power cut may take that back: %@"},
     {"화면 작업 다시 하기", "Replay screen work"},
     {"에이전트가 남긴 화면 작업은 보관만 하고 다시 하지 않아요",
      "Keeps the screen work agents saved, but never runs it again"},

@@ -8,7 +8,7 @@
 namespace System {
 namespace {
 
-constexpr uint32_t changes = IN_CREATE | IN_CLOSE_WRITE | IN_MOVED_TO | IN_MOVED_FROM | IN_DELETE;
+constexpr uint32_t changes = IN_CREATE | IN_CLOSE_WRITE | IN_MOVED_TO | IN_MOVED_FROM | IN_DELETE | IN_ATTRIB;
 constexpr uint32_t departure = IN_IGNORED | IN_MOVE_SELF;  // of the folder itself
 
 }  // namespace

@@ -5,8 +5,8 @@
 
 namespace System {
 
-/// Notices files that come into a folder, change there or go. Locks ("NAME.lock") do not count: whoever looks at a
-/// folder may take one. For one thread.
+/// Notices files that come into a folder, change there, get other rights or go. Locks ("NAME.lock") do not count:
+/// whoever looks at a folder may take one. For one thread.
 class FolderWatch {
  public:
   explicit FolderWatch(Base::Path folder) : folder_(std::move(folder)) {}

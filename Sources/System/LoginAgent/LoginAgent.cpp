@@ -297,7 +297,9 @@ int LoginAgent::keep(const std::vector<std::string>& arguments) {
   try {
     const Place place{Job::read(arguments[0]).label};
     signalKeeper(place, SIGTERM);  // one of an earlier login, whose display is gone
-    const Base::FileLock held(place.lock());
+    // That one ends its program first, which may take its time.
+    std::optional<Base::FileLock> held;
+    while (!(held = Base::FileLock::ifFree(place.lock()))) Base::pause(Base::monotonicClock(), 0.05);
     endLeftOver(place);
     Keeper(arguments[0], place).run();
     return 0;

@@ -2,9 +2,11 @@
 
 #include <map>
 
+#include "Base/Text/Text.h"
 #include "Base/Time/Clock.h"
 #include "Base/UnlessEmpty.h"
 #include "Desktop/Apps/Apps.h"
+#include "PlimCore/Browser/BlockRule.h"
 #include "PlimCore/Person/PersonCardID.h"
 #include "PlimCore/Records/AgentWords.h"
 #include "PlimCore/Vault/VaultGate.h"
@@ -72,6 +74,11 @@ const std::map<std::string, std::string>& saidHere() {
        "허용하면 plim가 지금 열린 그 창의 암호 칸에 값을 넣고 버튼을 눌러요. 에이전트는 값을 보지 못해요. "
        "무슨 창인지 모르면 거절해 주세요."},
       {"Mac 앞에 없으면 폰에서 Mac 화면을 열어 해도 돼요. 다 하면 %@를 눌러 주세요.", "다 하면 %@를 눌러 주세요."},
+      {"위 그림에서 직접 해 주세요. 누르는 대로 에이전트 탭에 눌려요. 다 하면 %@를 눌러 주세요.",
+       "다 하면 %@를 눌러 주세요."},
+      {"Mac 화면에 띄운 Chrome 창이 폰 화면에 나와요. 그 화면에서 직접 누르면 Mac 마우스로 눌려요. 다 하면 %@를 눌러 "
+       "주세요.",
+       ""},
       {"승인하면 이 폰의 Face ID를 묻고, Mac의 Touch ID 창은 닫혀요. 하지 않은 일이면 거절해 주세요.",
        "하지 않은 일이면 거절해 주세요."},
       {"번호가 폰에 안 떠 있으면 내가 한 일이 아니니 거절해요",
@@ -102,6 +109,24 @@ Phrase forHere(Phrase text, const PhoneCard& card, HostDesktop& desktop) {
   return text;
 }
 
+PlimCard::Here forHere(const PhoneCard& card, const Host& host) {
+  PlimCard::Here here{.text = forHere(card.text, card, host.desktop),
+                      .note = forHere(card.note.value_or(Phrase()), card, host.desktop),
+                      .said = card.said.value_or("")};
+  const std::vector<Phrase::Value>& about = card.text.values;
+  const auto* site = card.tab && !about.empty() ? std::get_if<std::string>(&about[0].value) : nullptr;
+  if (!site) return here;
+  // A tab that was handed over has a window of its own on this desktop, and the card says what that one says.
+  here.note = phrase("%@\n%@", phrase("에이전트 탭 · %@", *site), here.note);
+  const auto* wish = about.size() > 1 ? std::get_if<std::string>(&about[1].value) : nullptr;
+  if (!wish || wish->empty()) return here;
+  here.said = Base::trimmed(*wish);
+  const Phrase asker = phrase("%@의 부탁이에요", PlimCore::AgentWords::name(card.who.value_or(""), host.language));
+  const bool isAll = card.text.key == PlimCore::BlockRule::question({}).key;
+  here.text = isAll ? asker : phrase("%@\n%@", asker, Phrase{card.text.key, {*site, ""}});
+  return here;
+}
+
 }  // namespace
 
 PlimCard shownCard(const Host& host, const PhoneCard& card) {
@@ -111,8 +136,7 @@ PlimCard shownCard(const Host& host, const PhoneCard& card) {
           .at = Base::monotonicClock().now(),
           .vault = card.vault,
           .locked = locked,
-          .here = PlimCard::Here{forHere(card.text, card, host.desktop),
-                                 forHere(card.note.value_or(Phrase()), card, host.desktop)}};
+          .here = forHere(card, host)};
 }
 
 }  // namespace plim_host

@@ -29,15 +29,17 @@ void keep(Host& host, PairingStore::Devices devices) {
   host.pairedChanged(host.devices);
 }
 
-/// Each change starts from what the file says now. False when it could not be stored; then nothing changes.
-bool changeDevices(Host& host, const std::function<void(DeviceRoster&)>& change) {
+/// Each change starts from what the file says now. False when it could not be stored; then nothing changes. A device
+/// that comes in starts a new list where the file is damaged, with those that the host knows.
+bool changeDevices(Host& host, const std::function<void(DeviceRoster&)>& change, bool comesIn = false) {
   DeviceRoster changed = host.devices;
+  const auto store = [&](PairingStore::Devices& devices) {
+    changed.reload(std::move(devices));
+    change(changed);
+    devices = changed.devices();
+  };
   try {
-    PairingStore::change([&](PairingStore::Devices& devices) {
-      changed.reload(std::move(devices));
-      change(changed);
-      devices = changed.devices();
-    });
+    comesIn ? PairingStore::add(host.devices.devices(), store) : PairingStore::change(store);
   } catch (const std::exception& error) {
     logLine(std::string("devices file: ") + error.what());
     return false;
@@ -74,7 +76,7 @@ PairResult::Outcome pair(Host& host, const PairRequest& request, const std::opti
   };
   DeviceRoster trial = host.devices;
   const DeviceRoster::Pairing result = tryIt(trial);
-  const bool stored = result != DeviceRoster::Pairing::paired || changeDevices(host, tryIt);
+  const bool stored = result != DeviceRoster::Pairing::paired || changeDevices(host, tryIt, true);
   if (result == DeviceRoster::Pairing::paired) PairingStore::removeOffer();
   PairResult::Outcome outcome = stored ? outcomeOf(result) : PairResult::Outcome::failed;
   // It is in already, and asks again since it never heard so: the network went, or its app was closed.

@@ -174,7 +174,7 @@ void StreamPicture::change(std::optional<Source> asked, Change change) {
 
 void StreamPicture::started(Host& host, const Source& source, const Rectangle& area) {
   logLine("streaming " + named(source));
-  if (source != director_.active()) services_.hands.letGoOfPointer();
+  if (source != director_.active()) services_.letGo();
   watching_ = {};
   director_.started(source);
   if (director_.watched() && source.kind == Source::Kind::window) follow(source.id);

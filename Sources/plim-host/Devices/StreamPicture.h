@@ -30,6 +30,8 @@ class StreamPicture {
     Post post;
     /// Has an action of the person on a device carried out. Returns at once.
     std::function<void(PlimCore::Action, const std::string& device)> act;
+    /// Has the buttons let go of that a device holds down. Returns at once.
+    std::function<void()> letGo;
   };
 
   explicit StreamPicture(Services services);

@@ -64,7 +64,8 @@ StreamScreen::StreamScreen(const PlimCore::Policy& policy, HostDesktop& desktop,
       picture_({policy, desktop, hands_, post,
                 [this](PlimCore::Action action, const std::string& device) {
                   carryOut(std::move(action), Actor::human(device));
-                }}),
+                },
+                [this] { inputs_.put("letting go", [this] { hands_.letGoOfPointer(); }); }}),
       agentScreen_(
           {policy, desktop, post,
            [this](uint32_t display, const std::string& device) { picture_.pick({.display = display}, device); }}),

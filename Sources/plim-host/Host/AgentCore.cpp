@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "Base/Text/OneLine.h"
 #include "Base/Text/Text.h"
 #include "Desktop/Apps/Apps.h"
 #include "PlimCore/Shared/Errors.h"
@@ -46,27 +47,33 @@ bool agrees(PlimMCP::PersonDesk& desk, PlimMCP::PersonDesk::Pick pick) {
 
 /// An agent may have changed the file with an editor.
 PlimMCP::PersonDesk::Pick cardOf(const SettingsGuard::Change& change) {
-  PlimMCP::PersonDesk::Pick pick{.key = "settings " + change.file + " " + change.lines,
-                                 .text = phrase("에이전트가 일하는 동안 plim의 설정 파일 %@이(가) 바뀌어서 되돌려 "
-                                                "놓았어요. 바뀐 대로 할까요?",
-                                                change.file),
-                                 .buttons = {phrase("되돌린 대로"), phrase("바뀐 대로")}};
-  if (!change.lines.empty()) pick.note = phrase("바뀐 줄: %@", change.lines);
+  PlimMCP::PersonDesk::Pick pick{.key = "settings " + change.file + " " + change.difference.value_or(change.kept)};
+  if (change.difference) {
+    pick.text = phrase("에이전트가 일하는 동안 plim의 설정 파일 %@이(가) 바뀌어서 되돌려 놓았어요. 바뀐 대로 할까요?",
+                       change.file);
+    pick.buttons = {phrase("되돌린 대로"), phrase("바뀐 대로")};
+    if (!change.difference->empty()) pick.value = change.difference;
+  } else {
+    pick.text = phrase(
+        "에이전트가 일하는 동안 plim의 설정 파일 %@이(가) 바뀌어서 되돌려 놓았어요. 바뀐 것을 여기에 다 "
+        "보일 수 없어요. 쓰려면 에이전트가 쉴 때 직접 제자리에 놓아 주세요.",
+        change.file);
+    pick.buttons = {phrase("되돌린 대로")};
+  }
+  for (const PlimWords::Phrase& each : change.loosens) pick.text = phrase("%@\n%@", pick.text, each);
+  if (!change.kept.empty()) pick.note = phrase("바뀐 파일은 그 옆에 %@(으)로 있어요.", change.kept);
   return pick;
 }
 
 /// An agent may have typed the command into a terminal.
 PlimMCP::PersonDesk::Pick cardOf(const std::string& command) {
   constexpr size_t longest = 200;
-  std::string shown;
-  for (char32_t point : Base::codePoints(Base::repaired(command))) {
-    shown += Base::isControl(point) || Base::isNewline(point) ? " " : Base::utf8(point);
-  }
-  shown = Base::shortened(shown, longest);
+  const std::string shown = Base::onOneLine(command), start = Base::shortened(shown, longest);
   return {.key = "command " + command,
           .text = phrase("에이전트가 일하는 곳에서 plim의 설정을 바꾸는 명령이 실행됐어요. 이 명령을 허용할까요?\n%@",
-                         shown),
-          .buttons = {phrase("거절"), phrase("허용")}};
+                         start),
+          .buttons = {phrase("거절"), phrase("허용")},
+          .value = start == shown ? std::nullopt : std::optional(shown)};
 }
 
 /// Whether the process runs in an agent's command, or in a terminal in which one has worked.
@@ -120,6 +127,7 @@ AgentCore::AgentCore(const Ground& ground, HostSecrets& secrets, HostReports& re
       commands(CommandLeave::give(
           {.isAgents = [this, &desktop](pid_t process) { return mayBeAgents(process, core, *desktop.desktop.apps); },
            .agrees = [&answers](const auto& command) { return agrees(answers.confirmer, cardOf(command)); },
+           .loosens = [this](const auto& file, const auto& bytes) { return guard.loosens(file, bytes); },
            .log = logLine})),
       person(Desktop::watchPerson([this, &desktop](Desktop::PersonInput::Touch touch) {
         if (touch.isPress() && !touch.throughProgram) desktop.desktop.pressed = Base::monotonicClock().now();

@@ -100,8 +100,7 @@ struct AgentServices::Parts {
   PlimMCP::ClientNames names;
   std::unique_ptr<Door> local, remote;
 
-  std::shared_ptr<PlimMCP::ToolDoor> open(PlimCore::AgentDoor which, const std::string& address,
-                                          const std::optional<std::string>& token);
+  std::shared_ptr<PlimMCP::ToolDoor> open(PlimCore::AgentDoor which, const std::string& address);
   /// Those of the host's subjects that begin with something of these services.
   Subjects subjects();
 };
@@ -111,8 +110,7 @@ AgentServices::AgentServices(const Launch& launch, Post post)
 
 AgentServices::~AgentServices() = default;
 
-std::shared_ptr<PlimMCP::ToolDoor> AgentServices::Parts::open(PlimCore::AgentDoor which, const std::string& address,
-                                                              const std::optional<std::string>& token) {
+std::shared_ptr<PlimMCP::ToolDoor> AgentServices::Parts::open(PlimCore::AgentDoor which, const std::string& address) {
   std::unique_ptr<Door>& own = which == PlimCore::AgentDoor::remote ? remote : local;
   own = std::make_unique<Door>(
       PlimMCP::RunnerServices{.core = core.core,
@@ -126,7 +124,6 @@ std::shared_ptr<PlimMCP::ToolDoor> AgentServices::Parts::open(PlimCore::AgentDoo
                               .address = address},
       capabilities, names, ground.folder, core.guard);
   auto door = std::make_shared<PlimMCP::ToolDoor>(own->server);
-  if (token) door->openTo(*token);
   for (Capability* each : capabilities) each->extend(*door, which);
   if (which == PlimCore::AgentDoor::remote) {
     door->onCall([this](const PlimMCP::Caller& caller) {
@@ -139,13 +136,19 @@ std::shared_ptr<PlimMCP::ToolDoor> AgentServices::Parts::open(PlimCore::AgentDoo
 }
 
 std::shared_ptr<PlimMCP::ToolDoor> AgentServices::localDoor(const std::string& token, const std::string& address) {
+  const std::shared_ptr<PlimMCP::ToolDoor> door = parts_->open(PlimCore::AgentDoor::local, address);
+  letIn(*door, token);
+  return door;
+}
+
+void AgentServices::letIn(PlimMCP::ToolDoor& localDoor, const std::string& token) {
   // An agent from elsewhere that reads it in a window would come in by this door.
   parts_->secrets.filter.parts().seen->put(token, "");
-  return parts_->open(PlimCore::AgentDoor::local, address, token);
+  localDoor.openTo(token);
 }
 
 std::shared_ptr<PlimMCP::ToolDoor> AgentServices::remoteDoor(const std::string& address) {
-  return parts_->open(PlimCore::AgentDoor::remote, address, std::nullopt);
+  return parts_->open(PlimCore::AgentDoor::remote, address);
 }
 
 const Ground& AgentServices::ground() const { return parts_->ground; }

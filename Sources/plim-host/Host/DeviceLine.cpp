@@ -17,14 +17,18 @@
 #include "PlimHost/Reach/Whereabouts.h"
 #include "PlimHost/Review/ReviewLetters.h"
 #include "PlimLink/DoorClient.h"
+#include "PlimProtocol/Messages/AgentNotices.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/MessageKind.h"
+#include "PlimProtocol/Messages/Options.h"
 #include "PlimProtocol/Messages/Pairing.h"
 #include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Devices/Pairing.h"
 #include "plim-host/Devices/Pushes.h"
 #include "plim-host/Host/Ground.h"
 #include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/StopPresses.h"
+#include "plim-host/Options/AgentStop.h"
 #include "plim-host/Start/CommandLine.h"
 
 namespace plim_host {
@@ -39,6 +43,18 @@ bool isQuiet(const PlimLink::LinkEvent& event) {
   constexpr std::array quiet = {action, pointer, scroll, key, ping, pong, keyframeRequest, clientStats, viewport};
   const auto* said = event.get<PlimLink::LinkEvent::Control>();
   return said && std::ranges::find(quiet, said->kind) != quiet.end();
+}
+
+bool stopsAgents(const PlimLink::LinkEvent& event) {
+  using PlimProtocol::JSONWire::decode;
+  const auto* said = event.get<PlimLink::LinkEvent::Control>();
+  if (said && said->kind == PlimProtocol::MessageKind::stopAgents) {
+    const auto asked = decode<PlimProtocol::AgentsStopped>(said->payload);
+    return asked && asked->stopped;
+  }
+  if (!said || said->kind != PlimProtocol::MessageKind::changeOption) return false;
+  const auto change = decode<PlimProtocol::ChangeOption>(said->payload);
+  return change && plim_host::stopsAgents(*change);
 }
 
 Event linkEvent(const DeviceLine::OnLink& onLink, const DeviceLine::Link& link, PlimLink::LinkEvent event) {
@@ -140,16 +156,17 @@ class DeviceLine::Outside {
 DeviceLine::DeviceLine(const Services& services)
     : services_(services),
       gate_({[this](const Link& link, PlimLink::LinkEvent event) {
-               services_.ground.post(linkEvent(services_.onLink, link, std::move(event)));
+               const bool stops = stopsAgents(event);
+               Event told = linkEvent(services_.onLink, link, std::move(event));
+               services_.ground.post(stops ? services_.stops->press(std::move(told)) : std::move(told));
              },
              [this](const Link& link, StrangerGate::Wish wish) {
                services_.ground.post(strangerPairs(link, std::move(wish)));
              }},
             pairedBefore()) {
-  const Launch& launch = services_.ground.launch;
   open();
   if (problem_.empty()) return;
-  if (launch.mcpPort == 0 && launch.mcpRemotePort == 0) fail(problem_);  // there is nothing else to serve
+  if (!services_.hasAgents) fail(problem_);  // there is nothing else to serve
   logLine(problem_ + "; devices cannot connect. Tried again until they can");
 }
 

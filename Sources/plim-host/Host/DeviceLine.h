@@ -14,6 +14,7 @@ struct Ground;
 struct Host;
 class ReviewComments;
 class ReviewDevices;
+class StopPresses;
 
 /// How devices reach this host: the listener for their links, and the ways to it from outside.
 class DeviceLine {
@@ -29,6 +30,8 @@ class DeviceLine {
     OnLink onLink;
     const ReviewComments& comments;
     ReviewDevices& reviewDevices;
+    std::shared_ptr<StopPresses> stops;
+    bool hasAgents = false;  ///< agents can come in
   };
   /// Ports that cannot be opened are tried again, and the person is told. Ends the process where it serves nobody else.
   explicit DeviceLine(const Services& services);

@@ -56,7 +56,7 @@ HostRecords::HostRecords(const Ground& ground, const PlimCore::SecretFilter& fil
              .days = daysOfCalls(ground.policy),
              .most = static_cast<size_t>(ground.policy.agentCallsKept)},
             logLine) {
-  needs.goOnAfter(needsFile.lastNumber());
+  needs.goOnAfter([this] { return needsFile.lastNumber(); });
   reviewInbox.start();
 }
 

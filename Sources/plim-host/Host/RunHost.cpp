@@ -6,17 +6,15 @@
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Session/SessionCore.h"
 #include "PlimCore/Settings/Policy.h"
-#include "PlimHost/Door/MCPListener.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Owner/MacOwner.h"
 #include "PlimHost/Service/Launcher.h"
 #include "PlimHost/Service/ServiceCommands.h"
-#include "PlimMCP/Door/ToolDoor.h"
-#include "System/Net/Stream.h"
 #include "System/Processes/EndSignals.h"
 #include "plim-host/Devices/BrowserViews.h"
 #include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Devices/StreamScreen.h"
+#include "plim-host/Host/AgentDoors.h"
 #include "plim-host/Host/AgentServices.h"
 #include "plim-host/Host/DeviceLine.h"
 #include "plim-host/Host/EndWatch.h"
@@ -44,8 +42,6 @@
 
 namespace plim_host {
 namespace {
-
-std::string addressOf(uint16_t port) { return "http://127.0.0.1:" + std::to_string(port) + "/mcp"; }
 
 /// Missing where there can be none. Without a display their library would end the program.
 std::unique_ptr<HostWindows> windowsOf(const Host& host) {
@@ -143,33 +139,8 @@ void runHost(const Launch& launch) {
   Base::Task ids("ids", [] { IDFile::startRun(PlimCore::Policy::standard()); });  // the disk takes its time
   AgentServices agents(launch, post);
   ids.join();
-  std::unique_ptr<System::Server> local, remote;
-  std::shared_ptr<PlimMCP::ToolDoor> remoteDoor;
-  try {
-    if (launch.mcpPort != 0) {
-      std::string address = addressOf(launch.mcpPort);
-      MCPListener::Token token = MCPListener::token("mcp-token");
-      try {
-        local = MCPListener::serve(launch.mcpPort, agents.localDoor(token.token, address), logLine);
-      } catch (const System::NetError&) {
-        if (auto why = MCPListener::renewIfOthersListen(launch.mcpPort, token)) throw std::runtime_error(*why);
-        throw;
-      }
-      logLine("mcp on " + address + ", bearer token in " + token.file.string());
-    }
-    if (launch.mcpRemotePort != 0) {
-      std::string address = addressOf(launch.mcpRemotePort);
-      remoteDoor = agents.remoteDoor(address);
-      remote = MCPListener::serve(launch.mcpRemotePort, remoteDoor, logLine, MCPListener::Callers::any);
-      logLine(
-          "mcp on " + address +
-          ", REMOTE door: sign in from a connector (Claude, ChatGPT) and approve on a device; reachable from outside "
-          "only through a tunnel you open (docs/mcp.md, Remote); plim-host tokens lists sign-ins");
-    }
-  } catch (const std::exception& error) {
-    fail(std::string("mcp: ") + error.what());
-  }
-  const OutsideDoor outside(agents.ground(), remoteDoor);
+  AgentDoors doors(agents);
+  const OutsideDoor outside(agents.ground(), doors.remote());
   std::optional<DeviceLine> devices;  // ends after the host's state, which holds its links
   Host host = agents.host();
   StreamScreen screen(host.policy, host.desktop, post, [&core = host.core](const auto& action, const auto& by) {
@@ -180,7 +151,8 @@ void runHost(const Launch& launch) {
   showOptions(host);
   // What it loads holds up every thread, so the first calls of agents get a moment before it.
   devices.emplace(DeviceLine::Services{agents.ground(), deviceHeard, agents.records().reviewComments,
-                                       agents.records().reviewDevices});
+                                       agents.records().reviewDevices, host.stops, doors.anyOpen()});
+  doors.joins(host);
   const FolderLook settings(PlimCore::PlimFolder::path(), [post] { post(lookAnew()); });
   watch.ready();
   devices->joins(host);
@@ -190,7 +162,9 @@ void runHost(const Launch& launch) {
   const auto leave = [&] {
     endWatch.begin();
     devices->leaves(host);
-    endWork(host);  // it works with the screen
+    // They work with the screen.
+    host.reads.reset();
+    endWork(host);
   };
   if (const std::unique_ptr<HostWindows> windows = windowsOf(host)) {
     traceFocus(*windows, host, screen);

@@ -11,6 +11,7 @@
 #include "Base/Threads/Timer.h"
 #include "PlimCore/Remote/FramePacing.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Event.h"
 #include "plim-host/Loop/OwnScreen.h"
 #include "plim-host/Loop/Subjects.h"
@@ -37,11 +38,6 @@ struct HostOptions;
 enum class MessageKind : uint8_t;
 }  // namespace PlimProtocol
 
-namespace PlimWords {
-enum class Lang;
-struct Phrase;
-}  // namespace PlimWords
-
 namespace plim_host {
 
 struct AgentLine;
@@ -63,10 +59,13 @@ struct PlimCard;
 struct Pushes;
 struct Reach;
 struct RemoteDoorState;
+class StopPresses;
 struct UnlockState;
 struct UpdateWatch;
 struct VaultCheck;
 struct VaultShown;
+
+std::shared_ptr<StopPresses> stopPresses(PlimCore::SessionCore& core);
 
 /// The host's live state. Only its loop reads or changes it, one event at a time, so it needs no lock. What a subject
 /// does with it are functions in that subject's folder.
@@ -101,9 +100,10 @@ struct Host {
   std::optional<LastAgent>& lastAgent = subjects;
   std::vector<AgentLine>& agentLines = subjects;  ///< the newest acts, newest first
   bool agentsStopped = false;
-  Base::Timer::Alarm goodbye = {};                     ///< the end, once devices had time to hear of it
-  Base::Task restart = {};                             ///< the same for a new start
-  PlimProtocol::HostOptions& shownOptions = subjects;  ///< as this desktop shows them
+  std::shared_ptr<StopPresses> stops = stopPresses(core);  ///< that this loop may hear of late
+  Base::Timer::Alarm goodbye = {};                         ///< the end, once devices had time to hear of it
+  Base::Task restart = {};                                 ///< the same for a new start
+  PlimProtocol::HostOptions& shownOptions = subjects;      ///< as this desktop shows them
   KeptRows& keptRows = subjects;
   /// Gives everybody what has changed of what they are shown. Called a moment after each event that is not quiet.
   std::function<void(Host&)> look = [](Host&) {};
@@ -128,6 +128,7 @@ struct Host {
       [](Host&, const PlimWords::Phrase&, const PlimWords::Phrase&) { return 0; };
 
   RemoteDoorState& remoteDoor = subjects;
+  std::map<uint16_t, PlimWords::Phrase> closedDoors = {};  ///< the ports of agents' doors that could not open, and why
 
   std::optional<OwnScreen> ownScreen = {};  ///< missing where the host has no windows
   /// Told after each event: what this desktop's own windows show is compared there, and drawn anew where it differs.

@@ -14,6 +14,7 @@ struct PlimCard {
   /// What this desktop's panel says in place of what phones say.
   struct Here {
     PlimWords::Phrase text, note;
+    std::string said = {};  ///< the asker's own words
   };
 
   int64_t id = 0;  ///< on the wire

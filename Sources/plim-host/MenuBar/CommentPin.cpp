@@ -62,7 +62,7 @@ void CommentPin::start() {
     work_.start([=, this] { answer(frameAt(services_.reader, point)); });
   };
   auto done = [this](std::optional<Desktop::Point> point) {
-    if (point) work_.start([=, this] { pin({point->x, point->y}); });
+    if (point) ask({point->x, point->y});
   };
   work_.start([=, this] {
     awaitScreen();
@@ -73,26 +73,46 @@ void CommentPin::start() {
 /// Until a window of ours that was just closed has left the screen.
 void CommentPin::awaitScreen() const { Base::pause(Base::monotonicClock(), services_.policy.commentPinPictureWait); }
 
-void CommentPin::pin(PlimCore::PinPoint point) {
-  awaitScreen();
-  const AXPin::Found found = AXPin::at(services_.reader, {point.x, point.y}, true);
-  const std::optional<PlimCore::PinRect> frame = found.element ? found.element->frame : std::nullopt;
-  const std::string png = picture(PlimCore::PinPicture::region(point, frame, services_.policy));
-  const PlimCore::PinDraft draft{
-      .app = found.app, .appName = found.appName, .window = found.window, .point = point, .element = found.element};
+/// The person writes while the place is looked at.
+void CommentPin::ask(PlimCore::PinPoint point) {
+  const auto seen = std::make_shared<Base::Answer<Seen>>();
   auto said = [&](const PlimWords::Phrase& phrase) { return say(phrase, services_.lang); };
-  services_.windows.ask({.title = said(phrase("코멘트 남기기")),
-                         .about = described(found, services_.lang),
-                         .hint = said(phrase("에이전트에게 바꿀 점을 한 줄로")),
-                         .keep = said(phrase("남기기")),
-                         .cancel = said(phrase("취소"))},
-                        [=, this](const std::string& text) {
-                          if (Base::trimmed(text).empty()) return;
-                          work_.start([=, this, draft = draft]() mutable {
-                            draft.text = Base::trimmed(text);
-                            keep(std::move(draft), png);
-                          });
-                        });
+  const CommentWindows::About tell = services_.windows.ask({.title = said(phrase("코멘트 남기기")),
+                                                            .hint = said(phrase("에이전트에게 바꿀 점을 한 줄로")),
+                                                            .keep = said(phrase("남기기")),
+                                                            .cancel = said(phrase("취소"))},
+                                                           [=, this](const std::string& text) {
+                                                             if (Base::trimmed(text).empty()) return;
+                                                             work_.start([=, this] {
+                                                               std::optional<Seen> it = seen->wait();
+                                                               if (!it) return;
+                                                               it->draft.text = Base::trimmed(text);
+                                                               keep(std::move(it->draft), it->picture);
+                                                             });
+                                                           });
+  work_.start([=, this] {
+    awaitScreen();
+    const Seen it = look(point);
+    seen->settle(it);
+    tell(it.about);
+  });
+}
+
+CommentPin::Seen CommentPin::look(PlimCore::PinPoint point) const {
+  AXPin::Found found;
+  try {
+    found = AXPin::at(services_.reader, {point.x, point.y}, true);
+  } catch (const std::exception& error) {
+    services_.log(std::string("comment: nothing found there: ") + error.what());
+  }
+  const std::optional<PlimCore::PinRect> frame = found.element ? found.element->frame : std::nullopt;
+  return {.draft = {.app = found.app,
+                    .appName = found.appName,
+                    .window = found.window,
+                    .point = point,
+                    .element = found.element},
+          .about = described(found, services_.lang),
+          .picture = picture(PlimCore::PinPicture::region(point, frame, services_.policy))};
 }
 
 /// Empty when there is none.

@@ -40,8 +40,15 @@ class CommentPin {
   void start();
 
  private:
+  /// What lies where the person pointed.
+  struct Seen {
+    PlimCore::PinDraft draft;
+    std::string about, picture;
+  };
+
   void awaitScreen() const;
-  void pin(PlimCore::PinPoint point);
+  void ask(PlimCore::PinPoint point);
+  Seen look(PlimCore::PinPoint point) const;
   std::string picture(const PlimCore::PinRect& region) const;
   void keep(PlimCore::PinDraft draft, const std::string& picture) const;
 

@@ -10,6 +10,7 @@
 #include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
+#include "plim-host/Loop/StopPresses.h"
 #include "plim-host/MenuBar/MenuPages.h"
 #include "plim-host/MenuBar/MenuPicks.h"
 
@@ -49,8 +50,9 @@ MenuBar::MenuBar(Host& host, MenuWindows& windows, MacOwner& owner)
   };
   windows_.begin(
       {.opened = [post = post_] { post(MenuPicks::optionsWanted()); },
-       .stopAgents = [post = post_, goOn = byPerson([post = post_] { post(MenuPicks::stopAgents(false)); })](
-                         bool stopped) { return stopped ? post(MenuPicks::stopAgents(true)) : goOn(); },
+       .stopAgents = [post = post_, stops = host.stops,
+                      goOn = byPerson([post = post_] { post(MenuPicks::stopAgents(false)); })](
+                         bool stopped) { return stopped ? post(stops->press(MenuPicks::stopAgents(true))) : goOn(); },
        .quality = byPerson([post = post_](int place) { post(MenuPicks::quality(PlimProtocol::StreamQuality(place))); }),
        .answer = byPerson(
            [post = post_, &owner](const MenuPage::Question& question, int64_t button, const std::string& typed) {
@@ -79,7 +81,8 @@ void MenuBar::show(const Host& host) {
   MenuPage page = menuPage(host, now);
   if (shown_ == page) return;
   windows_.show(page);
-  const int64_t newest = page.questions.empty() ? 0 : page.questions.back().id;
+  int64_t newest = 0;
+  for (const MenuPage::Question& each : page.questions) newest = each.hasWindow ? newest : each.id;
   if (host.clients.empty() && std::exchange(asked_, newest) != newest && newest) windows_.ask();
   shown_ = std::move(page);
 }

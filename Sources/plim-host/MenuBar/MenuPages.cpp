@@ -97,7 +97,8 @@ std::vector<MenuPage::Question> questions(const Host& host) {
         .id = it.id, .text = it.text, .buttons = it.buttons, .primary = it.primary.value_or(-1)};
     if (card.here) question.text = Base::trimmed(say(card.here->text, host.language));
     question.command = it.command.value_or("");
-    question.said = it.said.value_or("");
+    question.said = card.here ? card.here->said : it.said.value_or("");
+    question.hasWindow = it.tab && host.browser.windows;
     question.value = it.value ? *it.value : it.code.value_or("");
     question.note = card.here ? say(card.here->note, host.language) : it.note.value_or("");
     question.owner = ownersButtons(card, it);

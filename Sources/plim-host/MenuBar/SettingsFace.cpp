@@ -9,7 +9,9 @@
 #include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostHistory.h"
+#include "plim-host/Loop/StopPresses.h"
 #include "plim-host/MenuBar/MenuPicks.h"
+#include "plim-host/Options/AgentStop.h"
 #include "plim-host/OwnWindows/MenuWindows.h"
 
 namespace plim_host {
@@ -21,7 +23,11 @@ SettingsActions actions(const Host& host, MacOwner& owner) {
   const Post& post = host.post;
   auto ask = [&forms = host.ownScreen->words()](std::shared_ptr<const KeepForm> form) { forms.ask(std::move(form)); };
   auto keep = [=](const PlimProtocol::KeepValue& value, const Reply& reply) { post(MenuPicks::keep(value, reply)); };
-  return {.change = [=](const auto& change, const Reply& reply) { post(MenuPicks::option(change, reply)); },
+  return {.change =
+              [=, stops = host.stops](const auto& change, const Reply& reply) {
+                Event event = MenuPicks::option(change, reply);
+                post(stopsAgents(change) ? stops->press(std::move(event)) : std::move(event));
+              },
           .history = [=](const PlimProtocol::HistoryAsk& ask) { post(MenuPicks::history(ask)); },
           .wanted = [=] { post(MenuPicks::optionsWanted()); },
           .owner =

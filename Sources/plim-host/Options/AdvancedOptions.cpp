@@ -2,8 +2,10 @@
 
 #include "PlimHost/Secrets/SecretsFile.h"
 #include "PlimProtocol/Messages/OptionPages.h"
+#include "plim-host/Loop/Host.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
+#include "plim-host/Start/CommandLine.h"
 
 namespace plim_host {
 namespace {
@@ -20,8 +22,15 @@ HostOptionEntry doorEntry(const char* id, PlimCore::LaunchSetting setting, const
     auto [end, error] = std::from_chars(digits.begin(), digits.end(), port);
     return doorText(error == std::errc() && end == digits.end() ? port : 0, lang);
   };
-  return launchEntry({id, advanced, title},
-                     {.setting = setting, .input = HostOption::Input::number, .hint = "0 = 꺼짐", .shown = shown});
+  auto problem = [=](const Host& host) -> std::optional<PlimWords::Phrase> {
+    const Launch& launch = host.launch;
+    const auto closed =
+        host.closedDoors.find(setting == PlimCore::LaunchSetting::mcpPort ? launch.mcpPort : launch.mcpRemotePort);
+    return closed == host.closedDoors.end() ? std::nullopt : std::optional(closed->second);
+  };
+  return launchEntry(
+      {id, advanced, title},
+      {.setting = setting, .input = HostOption::Input::number, .hint = "0 = 꺼짐", .shown = shown, .problem = problem});
 }
 
 std::vector<HostOption> secretRows(const Host&, Lang lang) {

@@ -23,9 +23,26 @@ HostOptionEntry agentsEntry() {
         RowPlace{"agents", agent, "에이전트 허용"}.row(lang, host.agentsStopped ? "off" : "on", choices)};
   };
   auto pick = [](Host& host, const PlimProtocol::ChangeOption& change, const std::string& who) {
-    stopAgents(host, change.value == "off", who);
+    stopAgents(host, stopsAgents(change), who);
   };
   return {.id = "agents", .rows = rows, .pick = pick};
+}
+
+/// Changes several files. When one of them cannot be changed, those before it become what they were.
+void changeTogether(const std::vector<Base::Path>& files, const std::function<void()>& change) {
+  std::vector<std::optional<std::string>> before;
+  for (const Base::Path& each : files) before.push_back(Base::readFile(each));
+  try {
+    change();
+  } catch (...) {
+    for (size_t at = 0; at < files.size(); at++) {
+      Base::runGuarded("settings put back", [&] {
+        if (Base::readFile(files[at]) == before[at]) return;
+        before[at] ? Base::writeFile(files[at], *before[at]) : Base::removeFile(files[at]);
+      });
+    }
+    throw;
+  }
 }
 
 /// One pick for the settings of shell, approvals and browser. Each file is changed from what it holds.
@@ -33,9 +50,11 @@ void trust(AgentTrust how) {
   PlimCore::ShellSettings shell;
   PlimCore::ApprovalSettings approvals;
   PlimCore::BrowserSettings browser;
-  ShellFile::change([&](auto& settings) { apply(how, settings, approvals, browser); });
-  ApprovalsFile::file().change({}, [&](auto& settings) { apply(how, shell, settings, browser); });
-  BrowserFile::file().change({}, [&](auto& settings) { apply(how, shell, approvals, settings); });
+  changeTogether({ShellFile::file().path(), ApprovalsFile::file().path(), BrowserFile::file().path()}, [&] {
+    ShellFile::change([&](auto& settings) { apply(how, settings, approvals, browser); });
+    ApprovalsFile::file().change({}, [&](auto& settings) { apply(how, shell, settings, browser); });
+    BrowserFile::file().change({}, [&](auto& settings) { apply(how, shell, approvals, settings); });
+  });
 }
 
 HostOptionEntry trustEntry() {

@@ -58,13 +58,16 @@ HostOptionEntry launchEntry(RowPlace place, RowLaunchSetting launch) {
     const std::string flag(flagOf(launch.setting));
     HostOption row = place.row(lang, running);
     row.change = HostOption::Change::restart;
+    const std::optional<PlimWords::Phrase> problem = launch.problem ? launch.problem(host) : std::nullopt;
+    const std::string begin = problem ? say(*problem, lang) + " · " : "";
     if (now.byFlag) {
       row.value = launch.shown(running, lang);
-      row.how = say(phrase("명령줄 --%@", flag), lang);
+      row.how = begin + say(phrase("명령줄 --%@", flag), lang);
       return std::vector{std::move(row)};
     }
-    row.how = say(phrase("다음 시작부터 (%@, 또는 --%@)", LaunchFile::path().filename().string(), flag), lang);
-    if (launch.hint) row.how = say(launch.hint->phrase, lang) + " · " + *row.how;
+    const std::string file = LaunchFile::path().filename().string();
+    row.how = begin + (launch.hint ? say(launch.hint->phrase, lang) + " · " : "") +
+              say(phrase("다음 시작부터 (%@, 또는 --%@)", file, flag), lang);
     std::string saved = LaunchFile::nextText(launch.setting);
     if (saved != running) row.next = std::move(saved);
     row.input = launch.input;

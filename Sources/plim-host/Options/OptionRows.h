@@ -73,6 +73,8 @@ struct RowLaunchSetting {
   std::optional<RowText> hint = {};
   /// How a value from the command line is shown, which cannot be changed here.
   std::function<std::string(const std::string&, PlimWords::Lang)> shown;
+  /// What is wrong with it now; missing when all is well.
+  std::function<std::optional<PlimWords::Phrase>(const Host&)> problem = {};
 };
 HostOptionEntry launchEntry(RowPlace place, RowLaunchSetting launch);
 

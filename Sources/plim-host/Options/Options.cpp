@@ -7,6 +7,7 @@
 #include <map>
 #include <ranges>
 
+#include "Base/Files/NotFlushed.h"
 #include "Base/UnlessEmpty.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Devices/Guards.h"
@@ -88,6 +89,9 @@ Outcome thrownBy(const std::exception& error, const HostOption& row, bool isBesi
     return {false, isBeside ? why : fmt::format("'{}': {}", row.title, why)};
   }
   const PlimWords::Phrase why = PlimWords::whyOf(error);
+  if (dynamic_cast<const Base::NotFlushed*>(&error)) {
+    return {true, say(phrase("'%@' 옵션을 바꿨지만, 전원이 끊기면 전으로 돌아갈 수 있어요: %@", row.title, why), lang)};
+  }
   return {false, say(isBeside ? why : phrase("'%@' 옵션을 저장하지 못해 바꾸지 않았어요: %@", row.title, why), lang)};
 }
 

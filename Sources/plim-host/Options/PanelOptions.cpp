@@ -104,9 +104,18 @@ std::function<void()> forget(Host& host, const ChangeOption& change, const std::
   };
 }
 
+/// How many there are, or why that cannot be told.
+PlimWords::Phrase countOf(const Host& host) {
+  try {
+    PairingStore::devices();
+    return phrase("%@대", host.devices.devices().size());
+  } catch (const std::exception& error) {
+    return phrase("연결 목록을 읽지 못했어요: %@", PlimWords::whyOf(error));
+  }
+}
+
 std::vector<HostOption> deviceRows(const Host& host, Lang lang) {
-  HostOption row = RowPlace{"devices", OptionPages::devices, "연결을 허용한 기기"}.row(
-      lang, say(phrase("%@대", host.devices.devices().size()), lang));
+  HostOption row = RowPlace{"devices", OptionPages::devices, "연결을 허용한 기기"}.row(lang, say(countOf(host), lang));
   row.change = HostOption::Change::elsewhere;
   row.how = say(phrase("plim 패널의 ‘폰 연결하기…’로 더해요"), lang);
   std::vector<HostOption> rows = {std::move(row)};

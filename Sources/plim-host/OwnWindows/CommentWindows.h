@@ -21,16 +21,19 @@ class CommentWindows {
   };
   struct Question {
     std::string title;
-    std::string about;
     std::string hint;
     std::string keep, cancel;  ///< the buttons
   };
 
+  /// Tells what the comment is about.
+  using About = std::function<void(const std::string&)>;
+
   virtual ~CommentWindows() = default;
   /// Waits for a click anywhere on the screens. A pick that still waits ends without a point.
   virtual void pick(Pick pick) = 0;
-  /// `kept` gets the text, on the thread of the windows, unless the person went away.
-  virtual void ask(const Question& question, std::function<void(const std::string&)> kept) = 0;
+  /// `kept` gets the text, on the thread of the windows, unless the person went away. What they typed since their click
+  /// is in it. Pictures show nothing of the window until it is told what the comment is about.
+  virtual About ask(const Question& question, std::function<void(const std::string&)> kept) = 0;
 };
 
 }  // namespace plim_host

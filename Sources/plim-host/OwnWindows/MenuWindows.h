@@ -35,6 +35,7 @@ struct MenuPage {
     int64_t primary = -1;
     std::vector<int64_t> owner;  ///< buttons that only the owner of this machine may press
     Takes takes = Takes::nothing;
+    bool hasWindow = false;  ///< what it is about came up by itself, in a window of its own
     bool operator==(const Question&) const = default;
   };
   struct Device {

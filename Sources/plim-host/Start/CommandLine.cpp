@@ -88,8 +88,8 @@ int refuseWord(const std::string& word) {
   return 2;
 }
 
-/// Answers for the sub-command when it is asked for its use, or given a flag that it does not know: that would be taken
-/// for a name.
+/// Answers for the sub-command when it is asked for its use, or given words too many or a flag that it does not know:
+/// that would be taken for a name.
 std::optional<int> answerForUse(const SubCommand& command, std::span<const std::string> arguments) {
   const bool isAsked = std::ranges::find(arguments, "--help") != arguments.end();
   if (!command.takes) return isAsked ? std::optional(help({})) : std::nullopt;
@@ -101,12 +101,12 @@ std::optional<int> answerForUse(const SubCommand& command, std::span<const std::
     return 0;
   }
   const bool takesAny = command.takes->find("[host flags]") != std::string_view::npos;
-  for (const std::string& each : arguments) {
-    if (takesAny || !each.starts_with('-') || command.takes->find(each) != std::string_view::npos) continue;
-    fmt::print(stderr, "{}", use);
-    return 2;
-  }
-  return std::nullopt;
+  const bool isKnown = takesAny || std::ranges::all_of(arguments, [&](const std::string& each) {
+                         return !each.starts_with('-') || command.takes->find(each) != std::string_view::npos;
+                       });
+  if (isKnown && arguments.size() <= command.most.value_or(arguments.size())) return std::nullopt;
+  fmt::print(stderr, "{}", use);
+  return 2;
 }
 
 }  // namespace
@@ -115,33 +115,35 @@ std::span<const SubCommand> subCommands() {
   static constexpr std::array commands = {
       SubCommand{"--help", help},
       SubCommand{"agent-keys", AgentKeyFile::command, true, "[revoke <id|all>]",
-                 "lists the keys by which agents use your vault, or takes one back"},
+                 "lists the keys by which agents use your vault, or takes one back", 2},
       SubCommand{"browser", BrowserFile::command, true, "[<rule> <value>]",
-                 "shows the rules for the agents' browser, or changes one"},
-      SubCommand{"devices", DeviceCommands::list, false, "", "lists the paired phones and tablets"},
+                 "shows the rules for the agents' browser, or changes one", 2},
+      SubCommand{"devices", DeviceCommands::list, false, "", "lists the paired phones and tablets", 0},
       SubCommand{"forget", DeviceCommands::forget, true, "<name or the first digits of its key> [--all | --keep]",
-                 "cuts off a phone or tablet; --all takes back what it let in too, --keep does not"},
+                 "cuts off a phone or tablet; --all takes back what it let in too, --keep does not", 2},
       SubCommand{"handoff-keys", HandoffKeyFile::command, true, "[revoke <id|all>]",
-                 "lists the programs that may ask to have secrets moved, or cuts one off"},
+                 "lists the programs that may ask to have secrets moved, or cuts one off", 2},
       SubCommand{"handoff-operations", HandoffOperationFile::command, false, "initialize"},
       SubCommand{"identity", HostKey::command, false, "FILE [PASSWORD]",
-                 "makes the key by which phones know a machine, as a file for --identity"},
+                 "makes the key by which phones know a machine, as a file for --identity", 2},
       SubCommand{"keeper", System::LoginAgent::keep},
       SubCommand{OwnerProgram::word, OwnerProgram::command},
       SubCommand{"launcher", Launcher::command},
       SubCommand{"open", openApplication},
       SubCommand{"pair", pairDevice, true, "[host flags]", "shows the code that connects a phone or tablet"},
-      SubCommand{"relay", RelayUsage::command, false, "", "tells how much went through the relay, by month"},
+      SubCommand{"relay", RelayUsage::command, false, "", "tells how much went through the relay, by month", 0},
       SubCommand{"service", ServiceCommands::command, true,
                  "[install [host flags] | restart [--now] | reload | uninstall]",
                  "tells whether plim starts at login, and changes it"},
       SubCommand{
           "shell", ShellFile::command, true, "[local|remote off|list|ask|all]",
           "which commands agents here (local) or from elsewhere (remote) run. off: none; list: those on your\n"
-          "                 list, and what builds and tests; ask: your list, and others after asking you; all: any"},
+          "                 list, and what builds and tests; ask: your list, and others after asking you; all: any",
+          2},
       SubCommand{"tokens", GrantFile::command, true, "[revoke <id|all>]",
-                 "lists the sign-ins of agents from elsewhere, or ends one"},
-      SubCommand{"vault", VaultImport::command, true, "import FILE", "takes in what another password manager exported"},
+                 "lists the sign-ins of agents from elsewhere, or ends one", 2},
+      SubCommand{"vault", VaultImport::command, true, "import FILE", "takes in what another password manager exported",
+                 2},
       SubCommand{"vault-input", VaultInputCommand::command, true,
                  "[keychain <absolute-new-path> | initialize <absolute-existing-keychain-path> | grants | grant "
                  "<key-id> <name> --agents all [--shelf <name>]... | revoke <key-id> <name> | remove-copies]",
@@ -150,7 +152,8 @@ std::span<const SubCommand> subCommands() {
   return commands;
 }
 
-/// Whether agents may do more afterwards, or somebody more may come in. What asks for the owner itself is not meant.
+/// Whether agents may do more afterwards, or somebody more may come in. What asks for the owner itself is meant only
+/// where it writes what the host guards.
 static bool loosens(const Arguments& arguments) {
   const std::string& word = arguments[0];
   if (word == "pair") return true;
@@ -158,7 +161,11 @@ static bool loosens(const Arguments& arguments) {
   // In an agent's command the new host would end with the old one, so nobody is asked there. "load" is a part of the
   // others, for which the person was asked.
   if (word == "service") return arguments[1] != "load" && !System::isInAgentShell(getpid());
-  return ((word == "shell" || word == "browser") && arguments.back() != "off");
+  if (word == "vault-input") {
+    return arguments[1] != "grants" && arguments[1] != "remove-copies" && !System::isInAgentShell(getpid());
+  }
+  constexpr size_t value = 2;  // behind the name of what is set
+  return (word == "shell" || word == "browser") && (arguments.size() <= value || arguments[value] != "off");
 }
 
 /// As the person typed it, but for a password.

@@ -23,7 +23,8 @@ struct SubCommand {
   bool isPersons = false;  ///< it decides what agents may do, and takes leave from the host
   /// What follows the word, with all flags that it knows; missing for what plim itself starts.
   std::optional<std::string_view> takes = {};
-  std::string_view does = {};  ///< for the person; empty where they have no use for it
+  std::string_view does = {};       ///< for the person; empty where they have no use for it
+  std::optional<size_t> most = {};  ///< words that follow; missing where it counts them itself
 };
 std::span<const SubCommand> subCommands();
 /// Runs the one that the arguments begin with; missing when they do not.

@@ -18,6 +18,7 @@ TEST(CommandLeave, AsksThePersonWhereAnAgentMayHaveRunACommand) {
                                           asked += command + ";";
                                           return agrees;
                                         },
+                                        [](const std::string&, const std::string& bytes) { return bytes == "all"; },
                                         [](const std::string&) {}});
   EXPECT_FALSE(CommandLeave::refusal("one", true));
   isAgents = true;
@@ -32,4 +33,28 @@ TEST(CommandLeave, AsksThePersonWhereAnAgentMayHaveRunACommand) {
   EXPECT_EQ(other.wait({}), System::Exit{0});
   EXPECT_EQ(asked, "three;four;") << "what another program calls a command is shown to nobody";
   Base::tellWrites({});
+
+  isAgents = false;
+  const Base::Path shell = PlimCore::PlimFolder::path() / "shell.json";
+  const auto say = [](const std::string& word, const std::string& bytes) {
+    return System::LocalLine::call(PlimCore::PlimFolder::path() / "command-line", [](pid_t) { return true; },
+                                   {word, bytes});
+  };
+  const auto writes = [&](const char* word, const std::string& bytes) {
+    say(say(word, "") + "/shell.json", bytes);
+    return Base::takeOwnWrite(shell, bytes);
+  };
+  EXPECT_TRUE(writes("runs", "off"));
+  EXPECT_FALSE(writes("runs", "all")) << "which was not asked for";
+  EXPECT_TRUE(writes("loosens", "all"));
+  const std::string announcing =
+      "use IO::Socket::UNIX; $/ = undef;"
+      "sub ask { $s = IO::Socket::UNIX->new($ARGV[0]); print $s $_[0]; return scalar <$s> }"
+      "ask(qq($ARGV[1] 0\\n)) =~ /\\n(\\S+)/; ask(qq($1/shell.json 3\\nall))";
+  for (const char* word : {"runs", "loosens"}) {
+    const System::Child program({.program = "/usr/bin/perl",
+                                 .arguments = {"-e", announcing, PlimCore::PlimFolder::path() / "command-line", word}});
+    EXPECT_EQ(program.wait({}), System::Exit{0});
+    EXPECT_FALSE(Base::takeOwnWrite(shell, "all")) << word << ": another program's change is not the person's";
+  }
 }

@@ -12,6 +12,18 @@ struct Note {
 BASE_JSON(Note);
 BASE_FIELDS(Note) { field("id", it.id); }
 
+/// One that tells when it was made.
+struct DatedNote {
+  std::string id;
+  double at = 0;
+  bool operator==(const DatedNote&) const = default;
+};
+BASE_JSON(DatedNote);
+BASE_FIELDS(DatedNote) {
+  field("id", it.id);
+  field("at", it.at);
+}
+
 struct ListFileTest : testing::Test {
   ~ListFileTest() override { std::filesystem::remove_all(folder); }
 
@@ -56,6 +68,17 @@ TEST_F(ListFileTest, JoinsWhatAnotherProgramPutThere) {
   EXPECT_THAT(kept(), UnorderedElementsAre("a", "b", "of a backup"));
   file.keep({{"b"}});
   EXPECT_THAT(kept(), UnorderedElementsAre("b", "of a backup")) << "what the host removes itself is gone";
+}
+
+/// A home that was mounted late brings records with the numbers that the host has given meanwhile.
+TEST_F(ListFileTest, KeepsOthersOfTheSameNumber) {
+  const plim_host::ListFile<DatedNote> dated{path, [](const std::string&) {}};
+  EXPECT_TRUE(dated.load().empty());
+  Base::writeFile(path, R"([{"id":"n3","at":3},{"id":"n2","at":2},{"id":"n1","at":1}])");
+  dated.keep({{"n2", 20}, {"n1", 1}});
+  dated.keep({{"n5", 50}, {"n2", 20}, {"n1", 1}});
+  EXPECT_THAT(dated.load(), UnorderedElementsAre(DatedNote{"n1", 1}, DatedNote{"n2", 20}, DatedNote{"n3", 3},
+                                                 DatedNote{"n4", 2}, DatedNote{"n5", 50}));
 }
 
 }  // namespace

@@ -1,9 +1,11 @@
 #include "PlimHost/Person/SettingsGuard.h"
 
 #include <gtest/gtest.h>
+#include <sys/fsuid.h>
 
 #include <atomic>
 #include <fstream>
+#include <set>
 
 #include "Base/Files/OwnWrites.h"
 #include "Base/Random.h"
@@ -29,7 +31,10 @@ class SettingsGuardTest : public testing::Test {
   SettingsGuard::Services services() {
     return {folder, [this](double) { return isAtWork.load(); },
             [this](const SettingsGuard::Change& change) {
-              lines = change.lines;
+              {
+                Base::Monitor::Hold hold(monitor);
+                last = change;
+              }
               asked++;
               return agrees.wait().value_or(false);
             },
@@ -39,7 +44,13 @@ class SettingsGuardTest : public testing::Test {
   const Base::Path folder = Base::temporaryFolder() / ("guard-" + Base::randomUUID()), shell = folder / "shell.json";
   std::atomic<bool> isAtWork = true;
   Base::Answer<bool> agrees;  ///< the person's, once they have given it
-  std::string lines;
+  SettingsGuard::Change card() {
+    Base::Monitor::Hold hold(monitor);
+    return last;
+  }
+
+  Base::Monitor monitor;
+  SettingsGuard::Change last;
   std::atomic<int> asked = 0;
 };
 
@@ -62,7 +73,116 @@ TEST_F(SettingsGuardTest, HoldsBackWhatAnAgentChangesWithAnEditor) {
   EXPECT_TRUE(eventually([&] { return Base::readFile(shell) == "all\n"; }));
   guard.look();
   EXPECT_EQ(asked, 1);
-  EXPECT_EQ(lines, "all");
+  EXPECT_EQ(card().difference, "+ all\n- ask");
+}
+
+/// Editors empty a file or move it away before they write it. What a look sees in between is not the change.
+TEST_F(SettingsGuardTest, TakesWhatAnEditorLeavesAndNotWhatItBeginsWith) {
+  constexpr double moment = 0.03;
+  const std::function<void()> editors[] = {[&] {
+                                             std::ofstream out(shell);
+                                             Base::pause(Base::monotonicClock(), moment);
+                                             out << "all";
+                                           },
+                                           [&] {
+                                             std::filesystem::rename(shell, shell.string() + "~");
+                                             Base::pause(Base::monotonicClock(), moment);
+                                             std::ofstream(shell) << "all";
+                                           }};
+  agrees.settle(true);
+  for (const auto& edits : editors) {
+    Base::writeFile(shell, "off");
+    asked = 0;
+    SettingsGuard guard(services());
+    {
+      Base::Task person("editor", edits);
+      while (asked == 0) guard.look();
+    }
+    EXPECT_TRUE(eventually([&] { return Base::readFile(shell) == "all"; }));
+    guard.look();
+    EXPECT_EQ(Base::readFile(shell), "all");
+    EXPECT_EQ(asked, 1);
+  }
+}
+
+/// Whoever takes longer to write goes on in the file that is kept, and the person is asked about all of it.
+TEST_F(SettingsGuardTest, AsksAboutALongWriteOnceItIsDone) {
+  Base::writeFile(shell, "off");
+  SettingsGuard guard(services());
+  std::ofstream out(shell);
+  out << "a" << std::flush;
+  guard.look();
+  EXPECT_EQ(Base::readFile(shell), "off");
+  out << "ll" << std::flush;
+  guard.look();
+  EXPECT_EQ(asked, 0);
+  out.close();
+  EXPECT_TRUE(eventually([&] { return asked == 1; }));
+  EXPECT_EQ(card().difference, "+ all\n- off");
+  EXPECT_EQ(Base::readFile(folder / card().kept), "all");
+  agrees.settle(true);
+  EXPECT_TRUE(eventually([&] { return Base::readFile(shell) == "all"; }));
+}
+
+TEST_F(SettingsGuardTest, KnowsNothingFromEmptyAndUnreadable) {
+  agrees.settle(true);
+  struct Case {
+    std::function<void()> change;
+    std::optional<std::string> after;
+  };
+  const Case cases[] = {{[&] { std::ofstream{shell}; }, ""},
+                        {[&] { std::filesystem::remove(shell); }, std::nullopt},
+                        {[&] {  // as one of another user
+                           std::filesystem::remove(shell);
+                           std::filesystem::create_directory(shell);
+                         },
+                         "off"}};
+  for (const Case& each : cases) {
+    Base::writeFile(shell, "off");
+    asked = 0;
+    SettingsGuard guard(services());
+    each.change();
+    guard.look();
+    EXPECT_EQ(Base::readFile(shell), "off");
+    EXPECT_TRUE(eventually([&] { return asked == 1 && Base::readFile(shell) == each.after; }));
+  }
+  EXPECT_EQ(card().difference, std::nullopt) << "nobody can agree to what cannot be shown";
+  EXPECT_TRUE(std::filesystem::is_directory(folder / card().kept));
+}
+
+TEST_F(SettingsGuardTest, CountsAFileThatBecomesReadable) {
+  const Base::Path open = Base::Path("/tmp") / folder.filename();
+  Base::makeFolders(open);
+  const Base::Path devices = open / "devices.json";
+  std::ofstream(devices) << "phones";
+  std::filesystem::permissions(devices, std::filesystem::perms::none);
+  auto parts = services();
+  parts.folder = open;
+  const int own = setfsuid(65534);  // root reads all
+  SettingsGuard guard(parts);
+  guard.look();
+  setfsuid(static_cast<uid_t>(own));
+  std::filesystem::permissions(devices, std::filesystem::perms(0600));
+  guard.look();
+  EXPECT_EQ(Base::readFile(devices), "phones");
+  edit(devices, "others");
+  guard.look();
+  EXPECT_EQ(Base::readFile(devices), "phones") << "another change is held back";
+  std::filesystem::remove_all(open);
+}
+
+TEST_F(SettingsGuardTest, KeepsTheNewestFewOfWhatWasPutBack) {
+  Base::writeFile(shell, "off");
+  SettingsGuard guard(services());
+  for (const char* text : {"1", "2", "3", "4", "5", "5"}) {
+    edit(shell, text);
+    guard.look();
+  }
+  std::set<std::string> kept;
+  for (const auto& each : std::filesystem::directory_iterator(folder)) {
+    if (each.path().filename().string().find("changed") != std::string::npos) kept.insert(*Base::readFile(each.path()));
+  }
+  EXPECT_EQ(kept, (std::set<std::string>{"1", "3", "4", "5"})) << "and the one that the open card names";
 }
 
 TEST_F(SettingsGuardTest, ALateYesChangesNothingThatThePersonHasSetSince) {

@@ -6,6 +6,7 @@
 #include "Fakes/TestIdentity.h"
 #include "Fakes/WebServer.h"
 #include "PlimHost/Updates/AppPlace.h"
+#include "PlimHost/Updates/AppSignature.h"
 #include "PlimHost/Updates/AppUpdater.h"
 #include "System/Crypto/Digest.h"
 #include "System/Processes/Child.h"
@@ -87,6 +88,20 @@ TEST_F(AppUpdaterTest, TakesWhatIsSignedAsAWhole) {
   release(8, "other");  // by another key
   EXPECT_EQ(problem(application), "plim.app is not signed as plim: its signature is not that of the releases");
   EXPECT_THROW(AppUpdater(web, "").verify(application), AppUpdater::Failed);
+}
+
+TEST_F(AppUpdaterTest, ChangesNoModesBehindALink) {
+  const Base::Path own = folder / "own", letter = own / "letter";
+  Base::writeFile(letter, "the person's");
+  fs::permissions(own, fs::perms(0700));
+  Base::makeFolders(folder / "new/plim.app");
+  fs::create_directory_symlink(own, folder / "link.app");
+  fs::create_symlink(letter, folder / "new/plim.app/letter");
+  for (const Base::Path& each : {folder / "link.app", folder / "new/plim.app"}) {
+    EXPECT_ANY_THROW(AppSignature::fitModes(each));
+  }
+  EXPECT_EQ(fs::status(own).permissions(), fs::perms(0700));
+  EXPECT_EQ(fs::status(letter).permissions(), fs::perms(0600));
 }
 
 TEST_F(AppUpdaterTest, InstallsWhatTheFeedNamesAndNothingElse) {

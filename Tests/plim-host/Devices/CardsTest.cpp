@@ -3,12 +3,14 @@
 #include <gmock/gmock.h>
 
 #include "Fakes/FakeHost.h"
+#include "PlimCore/Browser/BlockRule.h"
 #include "PlimCore/Vault/VaultGate.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/MessageKind.h"
 #include "plim-host/Devices/DeviceMessages.h"
 #include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Loop/Client.h"
+#include "plim-host/Loop/PlimCard.h"
 
 using namespace plim_host;
 using PlimMCP::CardDesk;
@@ -64,6 +66,25 @@ TEST_F(CardsTest, AStepIsOnEveryDeviceUntilOneAnswers) {
   heard(cardAsked(card));
   chosen(-1'000'007, 2);
   EXPECT_FALSE(vault.gate->isOpen()) << "no such button";
+}
+
+/// On this desktop the tab has a window, and nothing stands above the card.
+TEST_F(CardsTest, ATabThatWasHandedOverIsCalledAsItsWindowIs) {
+  const PlimCore::Block step{.url = "https://shop.example/pay", .detail = "Pay with your card"};
+  const auto here = [&](const PlimCore::Block& block) {
+    card.text = PlimCore::BlockRule::question(block);
+    card.note = PlimCore::BlockRule::onCard();
+    card.tab = "t1";
+    card.who = "ann";
+    heard(cardAsked(card));
+    const PlimCard::Here it = host.cards.back().here.value();
+    return say(it.text, PlimWords::Lang::en) + " / " + it.said + " / " + say(it.note, PlimWords::Lang::en);
+  };
+  const std::string place = "Agent's tab · shop.example\nWhen you're done, press Done.";
+  EXPECT_EQ(here(step), "ann asks you / Pay with your card / " + place);
+  EXPECT_EQ(here({PlimCore::BlockKind::signIn, step.url, "To see your orders"}),
+            "ann asks you\nThe plim browser needs a sign-in on shop.example. / To see your orders / " + place);
+  EXPECT_THAT(here({PlimCore::BlockKind::captcha, step.url, "Shop"}), HasSubstr("a human check (captcha)"));
 }
 
 /// Nobody was asked who they are when they saw it.

@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "Fakes/HostProgram.h"
+#include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Devices/PairingStore.h"
+#include "PlimHost/Person/StopFile.h"
+#include "PlimProtocol/Messages/Options.h"
 #include "PlimProtocol/Messages/Pairing.h"
 #include "System/Net/Listener.h"
 #include "System/UDP/UDPSocket.h"
@@ -43,6 +46,38 @@ TEST(DeviceLine, AStrangerPairsWithTheShownCodeAndIsCutOffWhenForgotten) {
   PairingStore::change([](auto& devices) { devices.clear(); });
   EXPECT_EQ(phone.next(MessageKind::goodbye), R"({"reason":"notPaired","reconnect":false})");
   EXPECT_TRUE(phone.ended());
+}
+
+TEST(DeviceLine, AgentsStopAtOnceAlthoughTheHostIsHeldUp) {
+  const HostProgram host;
+  Phone phone;
+  host.meet(phone);
+  const Base::FileLock held = BrowserFile::file().lock();  // as by a program that hangs
+  phone.sendJSON(MessageKind::changeOption, PlimProtocol::ChangeOption{"browser.ads", "off"});
+  phone.sendJSON(MessageKind::changeOption, PlimProtocol::ChangeOption{"agents", "off"});
+  EXPECT_TRUE(eventually(StopFile::load, std::chrono::seconds(3)));
+  EXPECT_EQ(host.log().find("agents stopped by"), std::string::npos) << "the host has told nobody yet";
+  host.logged("browser.lock is held by another program");
+  host.logged("agents stopped by Phone");
+  StopFile::file().remove();
+}
+
+/// As when the port was set on a phone, where nobody sees that another program has it.
+TEST(DeviceLine, PhonesComeInAlthoughAgentsCannot) {
+  std::optional<System::Listener> other(std::in_place, "127.0.0.1", 0);
+  const std::string port = std::to_string(other->port());
+  const HostProgram host(false, {"--mcp-port", port});
+  Phone phone;
+  host.meet(phone);
+  const auto says = [&](const std::string& text) {
+    phone.send(MessageKind::fetchOptions);
+    const std::optional<std::string> options = phone.next(MessageKind::hostOptions);
+    return options && options->find(text) != std::string::npos;
+  };
+  EXPECT_TRUE(eventually([&] { return says(port + "번 포트를 쓰고 있어서 에이전트가"); }));
+  other.reset();
+  host.logged("mcp on http://127.0.0.1:" + port + "/mcp, bearer token in ");
+  EXPECT_TRUE(eventually([&] { return !says("에이전트가 들어오지 못해요"); }));
 }
 
 /// As when the list of devices can be read again.

@@ -8,6 +8,8 @@
 #include "plim-host/Devices/DeviceInputs.h"
 #include "plim-host/Loop/AgentSeen.h"
 #include "plim-host/Loop/HostLoop.h"
+#include "plim-host/Loop/StopPresses.h"
+#include "plim-host/MenuBar/MenuPicks.h"
 #include "plim-host/Options/AgentStop.h"
 
 using namespace plim_host;
@@ -39,6 +41,18 @@ TEST_F(HostTest, TellsDevicesWhatAgentsDoAndNotWhatTheyLookAt) {
   EXPECT_THAT(lines, ElementsAre("d", "c", "b")) << "the newest first";
 }
 
+TEST_F(HostTest, APickFromBeforeAStopLetsNobodyGoOn) {
+  stopAgents(host, true, "phone 1");
+  {
+    const Event stop = host.stops->press(MenuPicks::stopAgents(true));
+    stopAgents(host, false, "phone 1");  // it waited in the host's loop
+    EXPECT_TRUE(session.core.agentsStopped());
+    stop.handle(host);
+  }
+  stopAgents(host, false, "phone 1");
+  EXPECT_FALSE(session.core.agentsStopped());
+}
+
 TEST_F(HostTest, KeepsAgentsStoppedOverTheNextStart) {
   EXPECT_FALSE(StopFile::load());
   testing::internal::CaptureStdout();
@@ -50,11 +64,11 @@ TEST_F(HostTest, KeepsAgentsStoppedOverTheNextStart) {
   EXPECT_EQ(sent[0], R"(1 33 {"stopped":true})");
   EXPECT_EQ(sent[1], R"(2 33 {"stopped":true})");
   EXPECT_TRUE(session.core.agentsStopped());
-  EXPECT_TRUE(StopFile::load());
+  EXPECT_TRUE(eventually(StopFile::load));
 
   stopAgents(host, false, "phone 1");
   EXPECT_FALSE(session.core.agentsStopped());
-  EXPECT_FALSE(StopFile::load());
+  EXPECT_TRUE(eventually([] { return !StopFile::load(); }));
 
   Base::writeFile(StopFile::file().path(), "{\"stop");
   EXPECT_TRUE(StopFile::load()) << "in doubt nothing runs";

@@ -6,6 +6,7 @@
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Person/PinComment.h"
+#include "PlimHost/Person/StopFile.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimProtocol/Messages/Options.h"
 #include "System/HTTPS/Client.h"
@@ -134,6 +135,18 @@ TEST_F(PanelTest, SaysThatAnAgentWorksForAsLongAsItsCommandRuns) {
   EXPECT_TRUE(eventually([&] { return says("No agent at work"); }));
 }
 
+TEST_F(PanelTest, StaysMinimisedWhileAgentsWork) {
+  ASSERT_TRUE(eventually([&] { return says("No agent at work"); }));
+  const uint32_t panel = shown("plim")->number;
+  ASSERT_EQ(windows->minimise(panel, true), Desktop::Code::ok);
+  ASSERT_TRUE(eventually([&] { return !shown("plim"); }));
+  call("observe", Base::JSON::Object());
+  ASSERT_TRUE(eventually([&] { return shown("plim agent pill").has_value(); }));
+  EXPECT_FALSE(shown("plim"));
+  windows->minimise(panel, false);
+  EXPECT_TRUE(eventually([&] { return says("An agent is looking") || says("No agent at work"); }));
+}
+
 TEST_F(PanelTest, StopsAgentsAndComesBackWithASecondStart) {
   press("plim", "Stop");
   host.logged("agents stopped by plim's panel");
@@ -168,7 +181,7 @@ TEST_F(PanelTest, HidesTheSignOfAgentsAsSoonAsItIsTurnedOff) {
   }
   // The next host would keep them stopped.
   press("plim agent pill", "Allow again");
-  host.logged("agents go on by plim's panel");
+  EXPECT_TRUE(eventually([] { return !plim_host::StopFile::load(); }));
 }
 
 // It tells what agents do, and some lockers let it lie above them.
@@ -200,8 +213,9 @@ TEST_F(PanelTest, PinsACommentToWhatThePersonPointsAt) {
     });
   }));
   clickAt(place);
+  keys({"h", "i"});  // at once
   EXPECT_TRUE(eventually([&] { return activeTitle() == "Leave a Comment"; }));
-  keys({"h", "i", "Return"});
+  keys({"Return"});
   host.logged(" on org.xfce.mousepad AXTextArea");
   const auto kept = PlimCore::PlimFolder::file<std::vector<PlimCore::PinComment>>("comments.json").read().value();
   EXPECT_EQ(kept.back().text, "hi");

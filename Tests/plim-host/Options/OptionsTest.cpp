@@ -150,6 +150,18 @@ TEST_F(OptionsTest, TellWhenARunNoLongerGoesOn) {
   EXPECT_EQ(host.history.shown->entries.at(0).live, false);
 }
 
+TEST_F(OptionsTest, ChangeSeveralFilesOrNone) {
+  ShellFile::change([](auto& settings) { settings.local = PlimCore::ShellMode::list; });
+  {
+    const Base::FileLock held = BrowserFile::file().lock();
+    EXPECT_THAT(change("agents.trust", "trusting"), HasSubstr("is held by another program"));
+  }
+  EXPECT_EQ(ShellFile::load().local, PlimCore::ShellMode::list);
+  EXPECT_FALSE(std::filesystem::exists(ApprovalsFile::file().path()));
+  change("agents.trust", "trusting");
+  EXPECT_EQ(value("agents.trust"), "trusting");
+}
+
 TEST_F(OptionsTest, ChangeOnlyWhatIsOffered) {
   EXPECT_THAT(change("agents", "off"), EndsWith(" agents stopped by phone\n-"));
   EXPECT_TRUE(host.agentsStopped);

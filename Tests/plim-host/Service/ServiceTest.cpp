@@ -124,6 +124,17 @@ TEST_F(LoginAgentTest, SaysWhatCannotBeStarted) {
   EXPECT_NE(agent.launchctl({"kickstart", "-k", "gui/1/test.agent"}).status, 0);
 }
 
+/// As after the home got another path with the person's new name.
+TEST(ServiceTest, TakesTheKeyOfTodaysHome) {
+  const Base::Path own = ServiceCommands::ownKey();
+  ServiceCommands::flagsFile().write({"--identity", "/gone" / own.relative_path(), "--rendezvous"});
+  EXPECT_EQ(ServiceCommands::flags(), (std::vector<std::string>{"--identity", own, "--rendezvous"}));
+  const std::vector<std::string> named = {"--identity", "/gone/keys/mine.p12"};
+  ServiceCommands::flagsFile().write(named);
+  EXPECT_EQ(ServiceCommands::flags(), named) << "phones know it";
+  ServiceCommands::flagsFile().remove();
+}
+
 TEST(ServiceTest, InstallsTheHostAndRemovesIt) {
   const Base::Path app = Base::homeFolder() / "plim.app/Contents/MacOS/plim-host";
   Base::makeFolders(app.parent_path());
@@ -162,6 +173,9 @@ TEST(ServiceTest, InstallsTheHostAndRemovesIt) {
 
   EXPECT_EQ(service({"uninstall"}).output,
             "plim has ended, and no longer starts at login.\nnot installed (plim-host service install)\n");
+  EXPECT_THAT(service({"install", "--port", "0", "--mcp-port", "0"}).output, HasSubstr("--identity " + key))
+      << "this folder has none";
+  service({"uninstall"});
   EXPECT_TRUE(eventually([] {
     try {
       ServiceCommands::launchctl({"print", ServiceCommands::target()});

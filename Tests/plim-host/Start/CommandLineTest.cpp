@@ -20,6 +20,18 @@ TEST(CommandLine, TellsWhatItKnows) {
   }
 }
 
+/// A word behind the value could pass for it.
+TEST(CommandLine, TakesNoWordsTooMany) {
+  const std::string host = System::companion("plim-host");
+  using Words = std::vector<std::string>;
+  for (const Words& words : {Words{"shell", "local", "all", "off"}, Words{"browser", "remote", "on", "off"},
+                             Words{"agent-keys", "revoke", "all", "off"}, Words{"devices", "off"},
+                             Words{"service", "restart", "off"}, Words{"service", "uninstall", "off"}}) {
+    EXPECT_EQ(System::run(host, words).exit.status, 2) << words[0];
+  }
+  EXPECT_FALSE(std::filesystem::exists(ShellFile::file().path()));
+}
+
 TEST(CommandLine, AgentsDoNotSetWhatTheyMayDo) {
   // A shell that goes by the name of the program around agents' commands.
   const Base::Path shell = Base::homeFolder() / "plim-shell-test";

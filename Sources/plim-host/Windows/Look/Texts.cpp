@@ -62,9 +62,15 @@ QLabel* wrapped(const std::string& text, const Type& type, int lines) {
 }
 
 QLabel* paragraph(const std::string& text) {
-  QLabel* made = wrapped(text);
-  made->setFixedSize(textWidth, made->heightForWidth(textWidth));
+  QLabel* made = wrapped("");
+  made->setFixedWidth(textWidth);
+  setParagraph(*made, text);
   return made;
+}
+
+void setParagraph(QLabel& paragraph, const std::string& text) {
+  paragraph.setText(toQt(text));
+  paragraph.setFixedHeight(paragraph.heightForWidth(textWidth));
 }
 
 QLabel* plain(QLabel* text) {

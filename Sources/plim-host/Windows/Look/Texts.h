@@ -26,6 +26,8 @@ QLabel* wrapped(const std::string& text, const Type& type = {});
 QLabel* wrapped(const std::string& text, const Type& type, int lines);
 /// The same as wide as a dialog is.
 QLabel* paragraph(const std::string& text);
+/// Gives that another text, and the height that it needs.
+void setParagraph(QLabel& paragraph, const std::string& text);
 
 /// The person cannot select it, and the keyboard passes it by.
 QLabel* plain(QLabel* text);

@@ -31,13 +31,16 @@ class CommentField : public QPlainTextEdit {
 
 QDialog* dialog(const CommentWindows::Question& question, const std::function<void(const std::string&)>& kept) {
   auto* dialog = new QDialog;
+  hideFromPictures(*dialog);
   dialog->setAttribute(Qt::WA_DeleteOnClose);
   dialog->setWindowFlag(Qt::WindowStaysOnTopHint);
   dialog->setWindowTitle(QString::fromStdString(question.title));
   auto* items = column(dialog, 24, 12);
   items->setSizeConstraint(QLayout::SetFixedSize);
   items->addWidget(label(question.title, {.pixels = 15, .weight = QFont::DemiBold}));
-  if (!question.about.empty()) items->addWidget(paragraph(question.about));
+  auto* about = paragraph(" ");
+  about->setObjectName("about");
+  items->addWidget(about);
 
   auto* field = new CommentField(*dialog);
   field->setFixedSize(380, 72);
@@ -52,6 +55,11 @@ QDialog* dialog(const CommentWindows::Question& question, const std::function<vo
   return dialog;
 }
 
+void tell(QDialog& dialog, const std::string& about) {
+  dialog.setWindowRole("");  // pictures may show it now
+  setParagraph(*dialog.findChild<QLabel*>("about"), about.empty() ? " " : about);
+}
+
 }  // namespace
 
 CommentWindow::~CommentWindow() { delete picker_; }
@@ -63,8 +71,18 @@ void CommentWindow::pick(Pick pick) {
   });
 }
 
-void CommentWindow::ask(const Question& question, std::function<void(const std::string&)> kept) {
-  later(this, [=, kept = std::move(kept)] { bringToFront(*dialog(question, kept)); });
+CommentWindows::About CommentWindow::ask(const Question& question, std::function<void(const std::string&)> kept) {
+  const auto made = std::make_shared<QPointer<QDialog>>();
+  later(this, [=, this, kept = std::move(kept)] {
+    *made = dialog(question, kept);
+    bringToFront(**made);
+    if (picker_) picker_->giveKeys(**made, *(*made)->findChild<QPlainTextEdit*>());
+  });
+  return [=, this](const std::string& text) {
+    later(this, [=] {
+      if (*made) tell(**made, text);
+    });
+  };
 }
 
 }  // namespace plim_host

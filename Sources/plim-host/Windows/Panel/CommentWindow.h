@@ -13,7 +13,7 @@ class CommentWindow : public QObject, public CommentWindows {
  public:
   ~CommentWindow() override;
   void pick(Pick pick) override;
-  void ask(const Question& question, std::function<void(const std::string&)> kept) override;
+  About ask(const Question& question, std::function<void(const std::string&)> kept) override;
 
  private:
   QPointer<PinPicker> picker_;

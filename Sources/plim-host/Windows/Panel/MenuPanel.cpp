@@ -134,7 +134,8 @@ void MenuPanel::add(QVBoxLayout* to, decltype(Part::same) same, decltype(Part::m
 
 void MenuPanel::show(const MenuPage& page) {
   wanted_ = page;
-  if (isVisible()) renew();
+  // Some window managers bring a minimised window back, with the keyboard, when its size changes.
+  if (isVisible() && !isMinimized()) renew();
 }
 
 void MenuPanel::renew() {
@@ -254,7 +255,13 @@ void MenuPanel::changeEvent(QEvent* event) {
     left_.start();
     if (isMenu()) hide();
   }
+  if (event->type() == QEvent::WindowStateChange && isVisible() && !isMinimized()) renew();
   QWidget::changeEvent(event);
+}
+
+void MenuPanel::moveEvent(QMoveEvent* event) {
+  if (event->pos() == event->oldPos()) return;
+  for (QuestionCard* each : cards_) each->rest();
 }
 
 void MenuPanel::paintEvent(QPaintEvent*) {

@@ -33,7 +33,7 @@ class MenuPanel : public QWidget {
  protected:
   void hideEvent(QHideEvent*) override { closed_.start(); }
   void changeEvent(QEvent* event) override;
-  void moveEvent(QMoveEvent*) override { cardsPlaced(false); }
+  void moveEvent(QMoveEvent* event) override;
   void paintEvent(QPaintEvent*) override;
 
  private:

@@ -1,11 +1,13 @@
 #include "plim-host/Windows/Panel/PinPicker.h"
 
+#include <QCoreApplication>
 #include <QCursor>
 #include <QGuiApplication>
 #include <QKeyEvent>
 #include <QPainter>
 #include <QPointer>
 #include <QScreen>
+#include <QTimer>
 #include <QWidget>
 
 #include "plim-host/Windows/Look/Look.h"
@@ -38,9 +40,6 @@ class PinPicker::PickWindow : public QWidget {
     if (event->button() == Qt::LeftButton) return picker_.finish(onDesktop(event->position()));
     picker_.finish(std::nullopt);
   }
-  void keyPressEvent(QKeyEvent* event) override {
-    if (event->key() == Qt::Key_Escape) picker_.finish(std::nullopt);
-  }
   void paintEvent(QPaintEvent*) override {
     QPainter painter(this);
     painter.drawPixmap(rect(), behind_);
@@ -64,6 +63,46 @@ class PinPicker::PickWindow : public QWidget {
   QRectF outline_;
 };
 
+/// Has the keyboard for itself, and is no more than a dot that a picture may show.
+class PinPicker::KeyKeeper : public QWidget {
+ public:
+  explicit KeyKeeper(PinPicker& picker) : picker_(picker) {
+    setWindowFlags(Qt::Window | Qt::FramelessWindowHint | Qt::X11BypassWindowManagerHint);
+    hideFromPictures(*this);
+    setGeometry(0, 0, 1, 1);
+    show();
+    grabKeyboard();
+  }
+
+  /// What was typed, and what is still on its way here.
+  void give(QWidget& to) {
+    to_ = &to;
+    releaseKeyboard();
+    for (const auto& each : std::exchange(typed_, {})) hand(*each);
+  }
+  bool isGiven() const { return to_; }
+
+ protected:
+  void keyPressEvent(QKeyEvent* event) override {
+    if (picker_.pick_.done) {
+      if (event->key() == Qt::Key_Escape) picker_.finish(std::nullopt);
+    } else if (to_) {
+      hand(*event);
+    } else {
+      typed_.emplace_back(event->clone());
+    }
+  }
+
+ private:
+  void hand(QKeyEvent& event) {
+    if (to_) QCoreApplication::sendEvent(to_, &event);
+  }
+
+  PinPicker& picker_;
+  std::vector<std::unique_ptr<QKeyEvent>> typed_;
+  QPointer<QWidget> to_;
+};
+
 PinPicker::PinPicker(CommentWindows::Pick pick) : pick_(std::move(pick)) {
   std::vector<QPixmap> screens;
   for (QScreen* each : QGuiApplication::screens()) screens.push_back(each->grabWindow(0));
@@ -76,7 +115,7 @@ PinPicker::PinPicker(CommentWindows::Pick pick) : pick_(std::move(pick)) {
   }
   if (!first) return;
   bringToFront(*first);
-  first->grabKeyboard();
+  keys_ = std::make_unique<KeyKeeper>(*this);
 }
 
 PinPicker::~PinPicker() = default;
@@ -86,7 +125,26 @@ void PinPicker::finish(std::optional<Desktop::Point> point) {
   if (!done) return;
   for (const auto& each : windows_) each->hide();
   done(point);
-  deleteLater();
+  constexpr int patience = 3000;  // for the window that was to take the keys
+  point ? QTimer::singleShot(patience, this, qOverload<>(&PinPicker::giveKeys)) : deleteLater();
+}
+
+void PinPicker::giveKeys(QWidget& window, QWidget& field) {
+  next_ = &field;
+  window.installEventFilter(this);
+  if (window.isActiveWindow()) giveKeys();
+}
+
+bool PinPicker::eventFilter(QObject*, QEvent* event) {
+  if (event->type() == QEvent::WindowActivate) giveKeys();
+  return false;
+}
+
+void PinPicker::giveKeys() {
+  if (keys_->isGiven()) return;
+  constexpr int onTheirWay = 500;
+  if (next_) keys_->give(*next_);
+  QTimer::singleShot(onTheirWay, this, &QObject::deleteLater);
 }
 
 void PinPicker::moved(Desktop::Point to) {

@@ -83,12 +83,11 @@ QWidget* QuestionCard::answers(int width) {
 }
 
 void QuestionCard::press(int64_t button) {
-  placed(false);
   if (!resting_.isActive()) answer_(question_, button, typed_ ? typed_->text().toStdString() : "");
 }
 
 void QuestionCard::placed(bool byPerson) {
-  const QPoint now = mapToGlobal(QPoint());
+  const QPoint now = mapTo(window(), QPoint());
   if (std::exchange(place_, now) != now && !byPerson) rest();
 }
 

@@ -19,15 +19,16 @@ class QuestionCard : public Card {
   QuestionCard(const MenuPage::Question& question, int width, Answer answer);
 
   const MenuPage::Question& question() const { return question_; }
-  /// Looks where it is now. `byPerson`: they moved it themselves.
+  /// Looks where in its window it is now. `byPerson`: they moved it themselves.
   void placed(bool byPerson);
+  /// It has just come or moved.
+  void rest();
 
  protected:
   void showEvent(QShowEvent* event) override;
 
  private:
   void press(int64_t button);
-  void rest();
   QWidget* answers(int width);
 
   const MenuPage::Question question_;

@@ -76,7 +76,8 @@ KeepDialog::KeepDialog(std::shared_ptr<const KeepForm> form) : form_(std::move(f
   layOut(*grid_);
   content->addWidget(page_ = new ScrollPage(fields_));
 
-  problem_ = wrapped("", {.color = Shade::amber});
+  problem_ = paragraph("");
+  setType(*problem_, {.color = Shade::amber});
   problem_->hide();
   content->addWidget(problem_);
   keep_ = addButtons(
@@ -99,7 +100,8 @@ KeepDialog::KeepDialog(std::shared_ptr<const KeepForm> form) : form_(std::move(f
 void KeepDialog::fit() {
   grid_->activate();
   const QSize size = fields_->sizeHint();
-  const int room = screen()->availableGeometry().height() - aroundFields;
+  const int reason = problem_->isHidden() ? 0 : problem_->height();
+  const int room = screen()->availableGeometry().height() - aroundFields - reason;
   page_->setFixedSize(size.width() + (size.height() > room ? scrollBar : 0), std::min(size.height(), room));
 }
 
@@ -202,7 +204,7 @@ void KeepDialog::send(const VaultCommand& keeping) {
   keeping.run(hear(this, [this](const Outcome& outcome) {
     if (outcome.isDone) return accept();
     wait(false);
-    problem_->setText(toQt(outcome.said));
+    setParagraph(*problem_, outcome.said);
     problem_->show();
     fit();
   }));
