@@ -241,12 +241,13 @@ struct PersonInputTest : InputTest {
 
   uint8_t keyboard = 0, mouse = 0;
   std::atomic<int> presses = 0, throughPrograms = 0, moves = 0, holds = 0;
-  std::unique_ptr<PersonInput> watch = watchPerson([&](PersonInput::Touch touch) {
+  std::unique_ptr<PersonInput> watch = watchPerson([&](const PersonInput::Touch& touch) {
     if (touch.kind == Kind::moved) {
       moves++;
     } else if (touch.kind == Kind::holds) {
       holds++;
     } else {
+      EXPECT_TRUE(touch.writes && !touch.confirms);
       (touch.throughProgram ? throughPrograms : presses)++;
     }
   });

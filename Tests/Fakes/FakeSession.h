@@ -46,7 +46,15 @@ class FakeSink : public PlimCore::InputSink {
     if (onConceal) onConceal();
   }
   void endCommands() override { endings++; }
-  std::optional<uint32_t> windowOf(const std::string&) override { return window; }
+  PlimCore::AppWindows windowsOf(const std::string&) override {
+    PlimCore::AppWindows its{.keyboard = window, .all = windows};
+    if (window) its.all.try_emplace(*window, PlimCore::AppWindows::never);
+    return its;
+  }
+  std::optional<uint32_t> windowOf(const PlimCore::Action&) override { return aimed; }
+  void personDid(PlimCore::HandUse, double at) override {
+    if (persons) windows[*persons] = at;
+  }
   std::optional<PlimCore::SignInPlace> place(const PlimCore::Action&, const std::optional<std::string>&) override {
     return landing;
   }
@@ -60,7 +68,10 @@ class FakeSink : public PlimCore::InputSink {
   std::function<void()> onConceal;
   std::function<std::shared_ptr<PlimCore::ShellJob>(const std::string&, const PlimCore::Environment&)> onShell;
   std::optional<PlimCore::SignInPlace> landing;
-  std::optional<uint32_t> window;  ///< that has the keyboard
+  std::optional<uint32_t> window;      ///< that has the keyboard
+  std::map<uint32_t, double> windows;  ///< of the application, with when the person last did something in them
+  std::optional<uint32_t> persons;     ///< where the person works, when that is one of them
+  std::optional<uint32_t> aimed;       ///< in which the next action's element lies
   static constexpr int64_t terminal = 812;
   std::atomic<int> concealed = 0;  ///< how often a field was
   std::atomic<bool> isCopiedHidden = false;

@@ -17,7 +17,7 @@ struct TestDesktop : testing::Test {
   bool isLocked = false;
   std::unique_ptr<Desktop::Apps> apps = Desktop::makeApps(*windows, [this] { return isLocked; });
   std::unique_ptr<Desktop::Input> input = Desktop::makeInput();
-  plim_host::KeyboardOwner keyboard{*windows, *apps, *input};
+  plim_host::KeyboardOwner owner{*windows, *apps, *input};
   PlainFilter filter{{{"hunter2", "{{secret:1}}"}}};
   PlimCore::Policy policy;
   std::vector<std::string> log;

@@ -182,15 +182,16 @@ class BusAccessibility : public Accessibility {
       return Hands(with, button).act(Bus::selectChild, g_variant_new("(i)", static_cast<int32_t>(choice)));
     });
   }
-  Code setFocused(const Element& element) override {
+  Code setFocused(const Element& element, bool staysBehind) override {
     return talk(Code::gone, [&](Conversation& with) {
-      // A program of GTK 3 that is behind would come to the front for it.
-      auto window = Lookup::focusedWindow(with, rootOf(element));
-      bool behind = window.code == Code::ok && !window.value;
-      bool wouldRaise = behind && toolkitOf(with, element) == Toolkit::gtk3;
-      Code code = wouldRaise ? Code::ok : Hands(with, element).act(Bus::grabFocus, nullptr);
+      const auto window = Lookup::focusedWindow(with, rootOf(element));
+      const bool behind = window.code == Code::ok && !window.value;
+      const bool inOther = staysBehind && window.value && Desktop::windowAround(with, element) != *window.value;
+      // GTK 3 would bring the window to the front for it.
+      const bool wouldRaise = (behind || inOther) && toolkitOf(with, element) == Toolkit::gtk3;
+      const Code code = wouldRaise ? Code::ok : Hands(with, element).act(Bus::grabFocus, nullptr);
       // A program behind tells only when it comes to the front.
-      if (code == Code::ok) with.line().setLastFocused(element);
+      if (code == Code::ok && !inOther) with.line().setLastFocused(element);
       return code;
     });
   }

@@ -181,7 +181,9 @@ class Accessibility {
   virtual bool mayGoUnheard(const Element& element) = 0;
   /// Makes one of what a pop-up button offers its choice, counted from 0, where the choices themselves take no press.
   virtual Code choose(const Element& button, size_t choice) = 0;
-  virtual Code setFocused(const Element& element) = 0;
+  /// Gives it the keyboard within its window. That comes to the front for it when another window of its program has the
+  /// keyboard, unless `staysBehind`.
+  virtual Code setFocused(const Element& element, bool staysBehind = false) = 0;
   /// Scrolls what lies around the element until it is in view, as far as its program can: `noValue` when it is not.
   virtual Code reveal(const Element& element) = 0;
 

@@ -22,34 +22,19 @@ namespace Desktop {
 
 namespace {
 
-/// Waits on the X server for another window to get the keyboard, and tells who has it then.
+/// Tells who has the keyboard when another program has got it.
 class FrontWatch : public Apps::Watch {
  public:
-  FrontWatch(Apps& apps, std::function<void(const App&)> call)
-      : apps_(apps), call_(std::move(call)), last_(frontPid()), task_("plim.front", [this] { watch(); }) {}
+  FrontWatch(Apps& apps, Windows& windows, std::function<void(const App&)> call)
+      : apps_(apps),
+        call_(std::move(call)),
+        last_(frontPid()),
+        watch_(windows.onActive([this](uint32_t) { tell(); })) {}
 
  private:
   std::optional<pid_t> frontPid() {
     auto app = apps_.front();
     return app ? app->pid : std::nullopt;
-  }
-
-  void watch() {
-    do {
-      if (auto x = X11::Connection::open()) listen(*x);
-    } while (Base::pause(Base::monotonicClock(), 1));
-  }
-
-  void listen(X11::Connection& x) {
-    uint32_t mask = XCB_EVENT_MASK_PROPERTY_CHANGE;
-    xcb_change_window_attributes(x, x.root(), XCB_CW_EVENT_MASK, &mask);
-    x.synchronise();
-    const xcb_atom_t active = x.atom("_NET_ACTIVE_WINDOW");
-    tell();
-    while (auto event = x.waitForEvent()) {
-      auto& change = reinterpret_cast<xcb_property_notify_event_t&>(*event);
-      if ((event->response_type & 0x7F) == XCB_PROPERTY_NOTIFY && change.atom == active) tell();
-    }
   }
 
   void tell() {
@@ -62,7 +47,7 @@ class FrontWatch : public Apps::Watch {
   Apps& apps_;
   const std::function<void(const App&)> call_;
   std::optional<pid_t> last_;
-  Base::Task task_;
+  const std::unique_ptr<Windows::Watch> watch_;
 };
 
 /// The folder of what a program's processes run: what stands on the path is often a script that only starts it.
@@ -141,7 +126,7 @@ class DesktopApps : public Apps {
   }
 
   std::unique_ptr<Watch> onFront(std::function<void(const App&)> call) override {
-    return std::make_unique<FrontWatch>(*this, std::move(call));
+    return std::make_unique<FrontWatch>(*this, windows_, std::move(call));
   }
 
   std::vector<App> installed() override {

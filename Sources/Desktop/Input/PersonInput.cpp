@@ -64,6 +64,24 @@ bool holdsSomething(X11::Connection& x, Device device, bool forPrograms) {
   return false;
 }
 
+/// What a key of the keyboard is for, with the modifiers that are held.
+PersonInput::Touch keyPress(X11::Connection& x, uint8_t key) {
+  constexpr uint32_t functions[] = {0xFFBE, 0xFFE0}, menu = 0xFF67, media = 0x1008FE00;
+  constexpr uint32_t returns[] = {0xFF0D, 0xFF8D};
+  constexpr uint16_t shortcut = XCB_MOD_MASK_CONTROL | XCB_MOD_MASK_1 | XCB_MOD_MASK_4;
+  const auto names = xcb_get_keyboard_mapping(x, key, 1);
+  const auto held = xcb_query_pointer(x, x.root());
+  const auto named = X11_TAKE(x, get_keyboard_mapping, names);
+  const auto state = X11_TAKE(x, query_pointer, held);
+  if (!named || !state || xcb_get_keyboard_mapping_keysyms_length(named.get()) == 0) return {};
+  const uint32_t name = *xcb_get_keyboard_mapping_keysyms(named.get());
+  const bool isFunction = name >= functions[0] && name < functions[1];
+  const bool isShortcut = (state->mask & shortcut) != 0 || isFunction || name == menu || name >= media;
+  return {.writes = !isShortcut,
+          .confirms = std::ranges::count(returns, name) > 0,
+          .pointer = {double(state->root_x), double(state->root_y)}};
+}
+
 /// Tells movement from a mouse that trembles on its table.
 class Movement {
  public:
@@ -90,7 +108,8 @@ class Movement {
 
 class Watch : public PersonInput {
  public:
-  explicit Watch(std::function<void(Touch)> call) : call_(std::move(call)), task_("plim.person", [this] { watch(); }) {}
+  explicit Watch(std::function<void(const Touch&)> call)
+      : call_(std::move(call)), task_("plim.person", [this] { watch(); }) {}
 
  private:
   void watch() {
@@ -146,7 +165,7 @@ class Watch : public PersonInput {
         if (forPrograms && OwnPresses::hasMoved()) return movement_.forget();
         if (nextMove_ != Clock::time_point::max() || !movement_.goesOn(x_)) return;
         select(false);
-        return tell({Kind::moved, forPrograms});
+        return tell({.kind = Kind::moved, .throughProgram = forPrograms});
       }
       const bool isKey = event.event_type == XCB_INPUT_RAW_KEY_PRESS;
       if (!isKey && event.event_type != XCB_INPUT_RAW_BUTTON_PRESS) return;
@@ -156,10 +175,12 @@ class Watch : public PersonInput {
         nextHold_ = std::min(nextHold_, Clock::now() + nextLook);  // a device of the person's may hold it
         return;
       }
-      tell({isKey ? Kind::key : Kind::button, forPrograms});
+      Touch touch = isKey ? keyPress(x_, static_cast<uint8_t>(event.detail)) : Touch{.kind = Kind::button};
+      touch.throughProgram = forPrograms;
+      tell(touch);
     }
 
-    void tell(Touch touch) {
+    void tell(const Touch& touch) {
       touched_ = Clock::now();
       nextHold_ = touched_ + nextLook;
       call_(touch);
@@ -171,10 +192,10 @@ class Watch : public PersonInput {
           std::ranges::find_if(devices_, [&](const auto& each) { return holdsSomething(x_, each.first, each.second); });
       const bool lasts = holds != devices_.end() && Clock::now() < touched_ + longestHold;
       nextHold_ = lasts ? Clock::now() + nextLook : Clock::time_point::max();
-      if (lasts) call_({Kind::holds, holds->second});
+      if (lasts) call_({.kind = Kind::holds, .throughProgram = holds->second});
     }
 
-    const std::function<void(Touch)>& call_;
+    const std::function<void(const Touch&)>& call_;
     X11::Connection& x_;
     std::map<Device, bool> devices_;
     Movement movement_;
@@ -183,13 +204,13 @@ class Watch : public PersonInput {
     Clock::time_point nextMove_ = Clock::time_point::max();
   };
 
-  const std::function<void(Touch)> call_;
+  const std::function<void(const Touch&)> call_;
   Base::Task task_;
 };
 
 }  // namespace
 
-std::unique_ptr<PersonInput> watchPerson(std::function<void(PersonInput::Touch)> call) {
+std::unique_ptr<PersonInput> watchPerson(std::function<void(const PersonInput::Touch&)> call) {
   return std::make_unique<Watch>(std::move(call));
 }
 

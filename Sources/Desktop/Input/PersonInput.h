@@ -3,6 +3,8 @@
 #include <functional>
 #include <memory>
 
+#include "Desktop/Geometry.h"
+
 namespace Desktop {
 
 /// Tells when the person uses the keyboard or the mouse, of this machine or through another program. What this program
@@ -18,6 +20,9 @@ class PersonInput {
   struct Touch {
     Kind kind = Kind::key;
     bool throughProgram = false;  ///< whether a person or a script is behind it, nobody can see here
+    bool writes = false;          ///< a key that works in a text; not a shortcut, which may bring up another window
+    bool confirms = false;        ///< Return
+    Point pointer = {};           ///< where that is, when a key writes
 
     bool isPress() const { return kind == Kind::key || kind == Kind::button; }
   };
@@ -26,6 +31,6 @@ class PersonInput {
 };
 
 /// `call` comes on a thread of its own: for each press, and twice a second for what lasts.
-std::unique_ptr<PersonInput> watchPerson(std::function<void(PersonInput::Touch)> call);
+std::unique_ptr<PersonInput> watchPerson(std::function<void(const PersonInput::Touch&)> call);
 
 }  // namespace Desktop

@@ -5,6 +5,8 @@
 #include <chrono>
 #include <iterator>
 
+#include "Base/Threads/Task.h"
+#include "Base/Time/Clock.h"
 #include "Desktop/Windows/Displays.h"
 #include "Desktop/Windows/WindowActs.h"
 #include "Desktop/Windows/WindowList.h"
@@ -13,6 +15,36 @@
 
 namespace Desktop {
 namespace {
+
+/// Waits on the X server for another window to get the keyboard.
+class ActiveWatch : public Windows::Watch {
+ public:
+  explicit ActiveWatch(std::function<void(uint32_t)> call)
+      : call_(std::move(call)), task_("plim.active", [this] { watch(); }) {}
+
+ private:
+  void watch() {
+    do {
+      if (auto x = X11::Connection::open()) listen(*x);
+    } while (Base::pause(Base::monotonicClock(), 1));
+  }
+
+  void listen(X11::Connection& x) {
+    uint32_t mask = XCB_EVENT_MASK_PROPERTY_CHANGE;
+    xcb_change_window_attributes(x, x.root(), XCB_CW_EVENT_MASK, &mask);
+    x.synchronise();
+    const xcb_atom_t active = x.atom("_NET_ACTIVE_WINDOW");
+    call_(X11::activeWindow(x).value_or(0));
+    while (auto event = x.waitForEvent()) {
+      auto& change = reinterpret_cast<xcb_property_notify_event_t&>(*event);
+      const bool isActive = (event->response_type & 0x7F) == XCB_PROPERTY_NOTIFY && change.atom == active;
+      if (isActive) call_(X11::activeWindow(x).value_or(0));
+    }
+  }
+
+  const std::function<void(uint32_t)> call_;
+  Base::Task task_;
+};
 
 class XWindows : public Windows {
  public:
@@ -39,6 +71,10 @@ class XWindows : public Windows {
     if (!window && hadActive_) window = nextActive();
     hadActive_ = window.has_value();
     return window;
+  }
+
+  std::unique_ptr<Watch> onActive(std::function<void(uint32_t)> call) override {
+    return std::make_unique<ActiveWatch>(std::move(call));
   }
 
   int spaces() override {

@@ -3,6 +3,7 @@
 #include <sys/types.h>
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <stdexcept>
@@ -60,6 +61,12 @@ struct DisplayRefused : std::runtime_error {
 /// none.
 class Windows {
  public:
+  /// Its end takes the call-back back, and waits when it is just running.
+  class Watch {
+   public:
+    virtual ~Watch() = default;
+  };
+
   virtual ~Windows() = default;
 
   /// From front to back, without the desktop's own background: all application windows, also minimised ones and those
@@ -68,6 +75,9 @@ class Windows {
   virtual std::optional<Window> window(uint32_t number) = 0;
   /// The window that has the keyboard; missing when none has.
   virtual std::optional<Window> active() = 0;
+  /// Calls with the number of the window that has the keyboard, now and whenever another one has got it; 0 for none. On
+  /// a thread of its own.
+  [[nodiscard]] virtual std::unique_ptr<Watch> onActive(std::function<void(uint32_t)> call) = 0;
 
   /// How many desktops there are to switch between.
   virtual int spaces() { return 1; }

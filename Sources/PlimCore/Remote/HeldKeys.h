@@ -14,6 +14,9 @@ class HeldKeys {
  public:
   struct Modifiers {
     bool control = false, shift = false, option = false, command = false;
+
+    /// Whether other keys are shortcuts with them.
+    bool makeShortcuts() const { return control || option || command; }
     bool operator==(const Modifiers&) const = default;
   };
   struct Stroke {

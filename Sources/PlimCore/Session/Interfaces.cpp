@@ -1,5 +1,7 @@
 #include "PlimCore/Session/Interfaces.h"
 
+#include <algorithm>
+
 #include "PlimCore/Secrets/SecretUse.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimCore/Shared/SignInPlace.h"
@@ -29,7 +31,24 @@ void InputSink::conceal(const Action&, const std::optional<std::string>&) {}
 
 std::optional<int64_t> InputSink::terminalOf(const Action&, const std::optional<std::string>&) { return std::nullopt; }
 
-std::optional<uint32_t> InputSink::windowOf(const std::string&) { return std::nullopt; }
+AppWindows InputSink::windowsOf(const std::string&) { return {}; }
+
+std::optional<uint32_t> InputSink::windowOf(const Action&) { return std::nullopt; }
+
+void InputSink::personDid(HandUse, double) {}
+
+void InputSink::agentComes(const std::string&) {}
+
+double AppWindows::touched(uint32_t window) const {
+  const auto found = all.find(window);
+  return found == all.end() ? never : found->second;
+}
+
+double AppWindows::lastTouched() const {
+  double last = never;
+  for (const auto& [window, at] : all) last = std::max(last, at);
+  return last;
+}
 
 std::optional<SignInPlace> InputSink::place(const Action&, const std::optional<std::string>&) { return std::nullopt; }
 

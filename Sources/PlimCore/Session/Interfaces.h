@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <limits>
 #include <map>
 #include <memory>
 #include <optional>
@@ -24,6 +25,27 @@ struct StepQuestion;
 using TimeSource = Base::Clock;
 using WallClock = Base::WallClock;
 using Environment = std::map<std::string, std::string>;
+
+/// What the person does with their hands.
+enum class HandUse {
+  writes,    ///< a key that works in a text
+  confirms,  ///< Return, which starts programs too
+  picks,     ///< a click, a shortcut, a touch on their phone: it may bring another window to the front
+  moves,     ///< the pointer, or holds something down
+};
+
+/// The windows of an application, with when the person last did something in each. A dialog counts as the window that
+/// it belongs to.
+struct AppWindows {
+  static constexpr double never = -std::numeric_limits<double>::infinity();
+
+  std::optional<uint32_t> keyboard = {};  ///< into which keys for it go; missing where that is not known
+  std::map<uint32_t, double> all = {};
+
+  double touched(uint32_t window) const;
+  /// In any of them.
+  double lastTouched() const;
+};
 
 /// Where actions land. What only looks, `conceal` and `endCommands` never throw.
 class InputSink {
@@ -51,9 +73,13 @@ class InputSink {
   virtual void conceal(const Action& action, const std::optional<std::string>& inApp);
   /// Begins to end all commands, with all that they started.
   virtual void endCommands() {}
-  /// The window into which keys for an application go; a dialog counts as the one that it belongs to. Missing where
-  /// that is not known.
-  virtual std::optional<uint32_t> windowOf(const std::string& app);
+  virtual AppWindows windowsOf(const std::string& app);
+  /// The window of the element or point at which the action aims, one of `windowsOf`; missing where that is not known.
+  virtual std::optional<uint32_t> windowOf(const Action& action);
+  /// The person did something at that time of the session core's clock.
+  virtual void personDid(HandUse what, double at);
+  /// An agent is about to act in the application, which may take the keyboard for it, then or later.
+  virtual void agentComes(const std::string& app);
   /// Where values that the action enters would land.
   virtual std::optional<SignInPlace> place(const Action& action, const std::optional<std::string>& inApp);
 };

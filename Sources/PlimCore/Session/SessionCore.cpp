@@ -38,9 +38,13 @@ void SessionCore::gaveUp(const Request& request, const Admission& busy) {
   record(request, busy, services_.clock.now());
 }
 
-void SessionCore::noteHumanInput() {
-  Base::Monitor::Hold hold(monitor_);
-  arbiter_.humanInput(services_.clock.now());
+void SessionCore::noteHumanInput(HandUse what) {
+  const double now = services_.clock.now();
+  {
+    Base::Monitor::Hold hold(monitor_);
+    arbiter_.humanInput(now);
+  }
+  services_.sink.personDid(what, now);
 }
 
 bool SessionCore::isPersonActive() const {
@@ -104,7 +108,7 @@ SessionCore::Done SessionCore::carryOut(const Request& request) {
 
 SessionCore::Done SessionCore::inTurn(const Request& request, std::optional<Yes> yes) {
   bool agent = request.by.isAgent();
-  if (!agent) noteHumanInput();
+  if (!agent) noteHumanInput(request.action.as<Action::Type>() ? HandUse::writes : HandUse::picks);
   Lanes::Lane lane;
   std::optional<double> longest;
   if (agent) {
@@ -222,49 +226,57 @@ std::shared_ptr<ShellJob> SessionCore::performUnless(const std::stop_token& stop
   throw AgentStopped();
 }
 
-/// Keys go to whatever window their application has in front. When the person has gone to another one since the agent's
-/// last step there, it is theirs.
-void SessionCore::checkWindow(const Request& request) {
-  const Action& action = request.action;
-  const std::optional<std::string> by = request.by.identity(), app = request.workplace();
-  const bool isKeys = action.as<Action::Type>() || action.as<Action::Key>() || action.as<Action::Menu>();
-  if (!isKeys || !by || !app) return;
-  std::optional<LastWindow> last;
-  {
-    Base::Monitor::Hold hold(monitor_);
-    const auto found = lastWindows_.find(*by);
-    if (found == lastWindows_.end() || arbiter_.lastHumanInput < found->second.at) return;
-    last = found->second;
+/// One step of an agent in an application of the screen.
+class SessionCore::InApp {
+ public:
+  /// Throws FocusChanged when its keys would go into a window that is not the agent's.
+  InApp(SessionCore& core, const Request& request) : core_(core), action_(request.action) {
+    const std::optional<std::string> by = request.by.identity(), app = request.workplace();
+    if (!by || !app || surfaceOf(action_, app) != AgentSurface::screen) return;
+    place_ = {*by, *app};
+    core_.services_.sink.agentComes(*app);
+    step_ = {.began = core_.services_.clock.now(),
+             .before = core_.services_.sink.windowsOf(*app),
+             .aimed = core_.services_.sink.windowOf(action_)};
+    const bool isKeys = action_.as<Action::Type>() || action_.as<Action::Key>() || action_.as<Action::Menu>();
+    Base::Monitor::Hold hold(core_.monitor_);
+    if (isKeys) core_.windows_.check(*place_, step_.before);
   }
-  const std::optional<uint32_t> now = last->app == app ? services_.sink.windowOf(*app) : std::nullopt;
-  if (now && now != last->window) throw FocusChanged(*app, app, 0);
-}
 
-/// Where the step that began then has led. What came to the front while the person did something may be theirs.
-void SessionCore::noteWindow(const Request& request, double began) {
-  constexpr size_t most = 100;
-  const std::optional<std::string> by = request.by.identity(), app = request.workplace();
-  if (!by || !app || surfaceOf(request.action, app) != AgentSurface::screen) return;
-  const std::optional<uint32_t> window = services_.sink.windowOf(*app);
-  Base::Monitor::Hold hold(monitor_);
-  if (arbiter_.lastHumanInput >= began) return;
-  if (!window) return void(lastWindows_.erase(*by));
-  if (lastWindows_.size() >= most) lastWindows_.clear();
-  lastWindows_[*by] = {*app, *window, services_.clock.now()};
-}
+  /// The application comes to the front with the window in which its agent works: the foremost may be the person's.
+  std::optional<Action> ownWindow() {
+    if (!place_ || (!action_.as<Action::FocusApp>() && !action_.as<Action::OpenApp>())) return std::nullopt;
+    Base::Monitor::Hold hold(core_.monitor_);
+    step_.aimed = core_.windows_.last(*place_, step_.before);
+    return step_.aimed ? std::optional(Action{Action::Window{*step_.aimed, {WindowCommand::Focus()}}}) : std::nullopt;
+  }
+
+  void done() {
+    if (!place_) return;
+    step_.after = core_.services_.sink.windowsOf(place_->second);
+    Base::Monitor::Hold hold(core_.monitor_);
+    core_.windows_.note(*place_, step_, core_.services_.clock.now());
+  }
+
+ private:
+  SessionCore& core_;
+  const Action& action_;
+  std::optional<AgentWindows::Place> place_;
+  AgentWindows::Step step_;
+};
 
 std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quietly, bool leave) {
   InputSink& sink = services_.sink;
-  const double began = services_.clock.now();
   const Action& given = request.action;
   SecretUse use = SecretUse::person();
+  InApp step(*this, request);
   if (request.by.isAgent()) {
-    checkWindow(request);
     std::optional<SignInPlace> at = namesKept(given) ? place(given, request.inApp) : std::nullopt;
     const bool shows = !carriesSecret(given) || !hasPlace(given) || !sink.showsNothing(given, request.inApp);
     use = {SecretUse::Agent{std::move(at), *request.by.door(), request.by.client(), leave, shows, request.workplace()}};
   }
   auto [action, environment, conceals] = services_.filter.resolve(given, use);
+  if (std::optional<Action> own = step.ownWindow()) action = *std::move(own);
   if (auto* shell = action.as<Action::Shell>()) {
     environment.insert(request.environment.begin(), request.environment.end());  // resolved ones win
     return sink.startShell(shell->command, environment);
@@ -292,7 +304,7 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
     sink.perform(action);
   }
   hide();
-  if (request.by.isAgent()) noteWindow(request, began);
+  step.done();
   return nullptr;
 }
 

@@ -14,6 +14,7 @@
 #include "PlimCore/Admission/Arbiter.h"
 #include "PlimCore/Admission/ScreenHold.h"
 #include "PlimCore/Admission/YesBook.h"
+#include "PlimCore/Session/AgentWindows.h"
 #include "PlimCore/Session/Interfaces.h"
 #include "PlimCore/Session/Lanes.h"
 #include "PlimCore/Shell/ShellJob.h"
@@ -85,7 +86,7 @@ class SessionCore {
   std::vector<OpenJob> shellJobs(const Actor& by) const;
 
   /// The person used the keyboard or pointer just now.
-  void noteHumanInput();
+  void noteHumanInput(HandUse what = HandUse::picks);
   /// Whether they did so a moment ago.
   bool isPersonActive() const;
   /// While stopped, no action of an agent is admitted. What is under way ends, with all commands.
@@ -141,21 +142,13 @@ class SessionCore {
     bool madeRoom = false;  ///< it was ended for a newer one, and waits to be read
   };
 
-  /// The window in which an agent's last step on the screen ended.
-  struct LastWindow {
-    std::string app;
-    uint32_t window = 0;
-    double at = 0;
-  };
-
   class Step;
   Done carryOut(const Request& request);
   Done inTurn(const Request& request, std::optional<Yes> yes);
   Done run(const Request& request, std::optional<Yes> yes);
   Done runForPerson(const Request& request, const Lanes::Turn& turn);
   std::shared_ptr<ShellJob> perform(const Request& request, bool quietly, bool leave);
-  void checkWindow(const Request& request);
-  void noteWindow(const Request& request, double began);
+  class InApp;
   void notePasted(const Request& request);
   std::shared_ptr<ShellJob> performUnless(const std::stop_token& stopped, const Request& request, bool quietly,
                                           bool leave);
@@ -184,9 +177,9 @@ class SessionCore {
   int atScreen_ GUARDED_BY(monitor_) = 0;           // actions of agents there
   double lastAtScreen_ GUARDED_BY(monitor_) = -std::numeric_limits<double>::infinity();
   std::set<int64_t> terminals_ GUARDED_BY(monitor_);
-  std::map<std::string, LastWindow> lastWindows_ GUARDED_BY(monitor_);  // by the agents' identities
-  std::vector<KeptJob> jobs_ GUARDED_BY(monitor_);                      // oldest first
-  Base::Tasks stopping_;                                                // ends first
+  AgentWindows windows_ GUARDED_BY(monitor_);
+  std::vector<KeptJob> jobs_ GUARDED_BY(monitor_);  // oldest first
+  Base::Tasks stopping_;                            // ends first
 };
 
 }  // namespace PlimCore

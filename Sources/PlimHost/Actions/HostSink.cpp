@@ -37,6 +37,7 @@
 #include "PlimHost/Reader/TerminalInput.h"
 #include "PlimHost/Reader/Typing.h"
 #include "PlimHost/Shell/ShellRun.h"
+#include "PlimHost/Windows/KeyboardWatch.h"
 #include "PlimHost/Windows/OwnProgram.h"
 #include "PlimHost/Windows/ScreenOwner.h"
 #include "PlimHost/Windows/WindowControl.h"
@@ -253,7 +254,7 @@ Target HostSink::reach(const std::string& element, Desktop::Point middle) {
 void HostSink::press(const std::string& id, const std::function<bool()>& press) {
   const std::optional<pid_t> behind = buttonBehind(services_.reader, id);
   const std::vector<Desktop::Window> before = behind ? services_.windows.openMenus() : std::vector<Desktop::Window>();
-  if (press() && behind && services_.keyboard.closesNewMenu(*behind, before)) throw PlimCore::OpensBehind(id);
+  if (press() && behind && services_.owner.closesNewMenu(*behind, before)) throw PlimCore::OpensBehind(id);
 }
 
 void HostSink::click(const Action::Click& click) {
@@ -296,10 +297,16 @@ bool HostSink::typeChoice(const Action::SetValue& set) {
 }
 
 void HostSink::setValue(const Action::SetValue& set) {
+  const uint32_t before = frontWindow();
+  setValue(set, services_.keyboard.isPersons(before));
+  services_.keyboard.giveBack(before);
+}
+
+void HostSink::setValue(const Action::SetValue& set, bool staysBehind) {
   std::optional<TypedField> field = focusTypedField(services_.reader, set.element, set.value);
   if (!field) {
     try {
-      return plim_host::setValue(services_.reader, set.element, set.value);
+      return plim_host::setValue(services_.reader, set.element, set.value, staysBehind);
     } catch (const ChoiceNotTaken&) {
       if (pickChoice(set) || typeChoice(set)) return;
       throw;
@@ -324,12 +331,13 @@ void HostSink::chooseFromMenu(const std::vector<std::string>& path) {
 
 void HostSink::open(const std::string& bundleID) {
   ScreenOwner(services_.windows, services_.apps).refuseOurApp(bundleID);
-  must(services_.apps.open(bundleID));
+  const Desktop::Apps::Failure failure = services_.apps.open(bundleID);
+  if (!services_.keyboard.hasTaken(bundleID)) must(failure);  // else it is there, behind the person's window
 }
 
 void HostSink::open(const Action::OpenURL& address) {
   FileDisk(services_.policy).checkShown(address.url);
-  openAddress(services_.reader, address);
+  openAddress(services_.reader, services_.keyboard, address);
 }
 
 void HostSink::quit(const std::string& bundleID) {
@@ -360,33 +368,76 @@ void HostSink::perform(const Action& action, const std::string& app) {
   const Moving moving{services_.reader};
   const KeyboardOwner::Aim aim{app};
   const auto bound = KeyboardOwner::aim.with(aim);
-  services_.keyboard.check();
+  services_.owner.check();
   if (auto* type = action.as<Action::Type>()) return typeInFront(type->text, aim);
   perform(action);
 }
 
-std::optional<uint32_t> HostSink::windowOf(const std::string& app) {
-  if (PlimCore::PlimBrowser::names(app)) return std::nullopt;
-  const std::optional<Desktop::App> front = services_.apps.front();
-  std::optional<Desktop::Window> its;
-  if (front && front->id == app) {
-    its = services_.windows.active();
-  } else if (const std::optional<Desktop::App> known = services_.apps.withId(app); known && known->pid) {
-    const std::vector<Desktop::Window> all = services_.windows.windows(true);
-    const auto found = std::ranges::find_if(
-        all, [&](const Desktop::Window& each) { return each.pid == *known->pid && each.layer == 0; });
-    if (found != all.end()) its = *found;
-  }
+namespace {
+
+/// The window itself, or the one that it is a dialog of. Missing for a dialog of all of its program, and for menus.
+std::optional<uint32_t> mainWindow(const std::vector<Desktop::Window>& all, uint32_t number) {
   constexpr int mostLevels = 10;
-  for (int i = 0; its && its->belongsTo != 0 && i < mostLevels; i++) its = services_.windows.window(its->belongsTo);
-  if (!its || its->modal) return std::nullopt;  // a dialog of all of its program
-  return its->number;
+  auto its = std::ranges::find(all, number, &Desktop::Window::number);
+  for (int i = 0; its != all.end() && its->belongsTo != 0 && i < mostLevels; i++) {
+    its = std::ranges::find(all, its->belongsTo, &Desktop::Window::number);
+  }
+  return its == all.end() || its->modal || its->layer != 0 ? std::nullopt : std::optional(its->number);
 }
+
+}  // namespace
+
+PlimCore::AppWindows HostSink::windowsOf(const std::string& id) {
+  PlimCore::AppWindows its;
+  if (PlimCore::PlimBrowser::names(id)) return its;
+  const std::optional<Desktop::App> front = services_.apps.front();
+  const bool isInFront = front && front->id == id;
+  const std::optional<Desktop::App> app = isInFront ? front : services_.apps.withId(id);
+  if (!app || !app->pid) return its;
+  const std::vector<Desktop::Window> all = services_.windows.windows(false);
+  for (const Desktop::Window& each : all) {
+    const std::optional<uint32_t> main = each.pid == app->pid ? mainWindow(all, each.number) : std::nullopt;
+    if (!main) continue;
+    double& touched = its.all.try_emplace(*main, PlimCore::AppWindows::never).first->second;
+    touched = std::max(touched, services_.keyboard.touched(each.number));
+  }
+  std::optional<uint32_t> keyboard;
+  if (isInFront) {
+    keyboard = services_.windows.active().value_or(Desktop::Window()).number;
+  } else if (const std::optional<Desktop::Element> field = focusedElement(services_.reader, id)) {
+    keyboard = services_.reader.windowOf(*field);
+  }
+  const auto first = std::ranges::find_if(all, [&](const auto& each) { return its.all.contains(each.number); });
+  if (!keyboard && first != all.end()) keyboard = first->number;
+  if (keyboard) its.keyboard = mainWindow(all, *keyboard);
+  return its;
+}
+
+std::optional<uint32_t> HostSink::windowOf(const Action& action) {
+  const Action::Names elements = action.elementIDs();
+  const std::vector<Desktop::Point> points = pointsOf(action);
+  std::optional<uint32_t> number;
+  if (!elements.empty()) {
+    const std::optional<Desktop::Element> element = services_.reader.element(elements.back());
+    if (element) number = services_.reader.windowOf(*element);
+  } else if (!points.empty()) {
+    const auto there = ScreenOwner(services_.windows, services_.apps).window(points.back());
+    if (there) number = there->number;
+  }
+  return number ? mainWindow(services_.windows.windows(false), *number) : std::nullopt;
+}
+
+void HostSink::personDid(PlimCore::HandUse what, double at) {
+  services_.keyboard.personDid(what, at);
+  services_.owner.personDid(what);
+}
+
+void HostSink::agentComes(const std::string& app) { services_.keyboard.agentComes(app); }
 
 /// What an agent opened would take the person's keys once it goes on elsewhere.
 void HostSink::leaveMenus(const Action& action) {
   if (isTyping(action)) return;
-  const std::vector<Desktop::Window> open = services_.keyboard.ownMenus();
+  const std::vector<Desktop::Window> open = services_.owner.ownMenus();
   if (open.empty()) return;
   const auto isThere = [&](Desktop::Point point) {
     return std::ranges::any_of(open, [&](const Desktop::Window& each) { return each.frame.contains(point); });
@@ -396,7 +447,7 @@ void HostSink::leaveMenus(const Action& action) {
     const auto element = target->element() ? services_.reader.properties(target->element()->id) : std::nullopt;
     if (element && (element->role == "AXMenuItem" || (element->frame && isThere(element->frame->center())))) return;
   }
-  services_.keyboard.closeMenus();
+  services_.owner.closeMenus();
 }
 
 namespace {
@@ -423,7 +474,7 @@ void HostSink::typeInFront(const std::string& text, const KeyboardOwner::Aim& ai
   // An open menu or list of choices takes the keys, whatever field the application calls focused.
   const auto showsMenu = [&] { return !services_.windows.openMenus().empty(); };
   if (!showsMenu()) {
-    services_.keyboard.keepComposed();
+    services_.owner.keepComposed();
     awaitField(services_.reader, pressed_ + policy.agentSettleMax);
   }
   Keyboard keyboard{services_.input, text, showsMenu() || wantsKeys(services_.reader, text)};
@@ -431,7 +482,7 @@ void HostSink::typeInFront(const std::string& text, const KeyboardOwner::Aim& ai
   const std::string_view lineEnd = lineEndOf(text),
                          before = std::string_view(text).substr(0, text.size() - lineEnd.size());
   for (std::string_view rest = before; !rest.empty();) {
-    services_.keyboard.check();
+    services_.owner.check();
     std::string_view piece = Base::first(rest, static_cast<size_t>(std::max<int64_t>(policy.typeChunk, 1)));
     const bool isLong = rest.size() > piece.size() && !keyboard.alone;
     if (size_t much = isLong ? insertMuch(services_.reader, rest, aim.app, policy.typeInsertWait) : 0) {
@@ -518,6 +569,11 @@ void HostSink::behind(const Action& action, const std::string& app) {
 }
 
 void HostSink::performQuietly(const Action& action, const std::optional<std::string>& app) {
+  const Action::Names elements = action.elementIDs();
+  const auto place = app || elements.empty() ? app : services_.reader.appOf(elements.front());
+  if (place && services_.keyboard.hasTaken(*place)) {
+    throw PlimCore::PersonActive(*place + " took the keyboard from them when it last brought up a window");
+  }
   if (!app || !canBeBehind(action)) {
     const auto quiet = [&] {
       quietly(services_.reader, action);
@@ -543,6 +599,7 @@ std::shared_ptr<PlimCore::ShellJob> HostSink::startShell(const std::string& comm
           "what is selected is not for agents, and this command could read it; select a text in another program first");
     }
   }
+  services_.keyboard.commandStarts();
   return ShellRun::start(command, environment, services_.policy, services_.filter);
 }
 

@@ -26,6 +26,7 @@ namespace plim_host {
 
 class AXReader;
 class InputPoster;
+class KeyboardWatch;
 
 /// Carries out on this desktop what the session core has admitted. It keeps nothing but when it last pressed something:
 /// order and exclusion are the core's.
@@ -37,10 +38,11 @@ class HostSink : public PlimCore::InputSink {
     PlimCore::SecretFilter& filter;
     AXReader& reader;
     InputPoster& input;
-    KeyboardOwner& keyboard;
+    KeyboardOwner& owner;
     Desktop::Apps& apps;
     Desktop::Windows& windows;
     Desktop::Clipboard& clipboard;
+    KeyboardWatch& keyboard;
     PlimBrowserEngine::AgentBrowser* browser = nullptr;  ///< missing where there is none
     PlimCore::SecretStore* vault = nullptr;              ///< missing where there is none
   };
@@ -59,7 +61,10 @@ class HostSink : public PlimCore::InputSink {
   bool showsNothing(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
   void conceal(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
   void endCommands() override;
-  std::optional<uint32_t> windowOf(const std::string& app) override;
+  PlimCore::AppWindows windowsOf(const std::string& app) override;
+  std::optional<uint32_t> windowOf(const PlimCore::Action& action) override;
+  void personDid(PlimCore::HandUse what, double at) override;
+  void agentComes(const std::string& app) override;
   std::optional<PlimCore::SignInPlace> place(const PlimCore::Action& action,
                                              const std::optional<std::string>& inApp) override;
 
@@ -81,6 +86,7 @@ class HostSink : public PlimCore::InputSink {
   void press(const PlimCore::Action::Key& key);
   void show(const PlimCore::Action::Desktop& desktop);
   void setValue(const PlimCore::Action::SetValue& set);
+  void setValue(const PlimCore::Action::SetValue& set, bool staysBehind);
   /// False when the pop-up button opens no list to press it in.
   bool pickChoice(const PlimCore::Action::SetValue& set);
   /// False when the pop-up button does not take it so either.

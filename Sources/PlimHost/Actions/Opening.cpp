@@ -10,6 +10,7 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Windows/KeyboardWatch.h"
 #include "PlimHost/Windows/ScreenOwner.h"
 
 namespace plim_host {
@@ -43,7 +44,7 @@ bool isOnItsWay(AXReader& reader, const Desktop::App& browser, const Titles& tit
 
 }  // namespace
 
-void openAddress(AXReader& reader, const PlimCore::Action::OpenURL& address) {
+void openAddress(AXReader& reader, const KeyboardWatch& keyboard, const PlimCore::Action::OpenURL& address) {
   Desktop::Apps& apps = reader.services().apps;
   Desktop::Windows& windows = reader.services().windows;
   const std::optional<std::string> id = address.bundleID ? address.bundleID : apps.opener(address.url);
@@ -67,7 +68,8 @@ void openAddress(AXReader& reader, const PlimCore::Action::OpenURL& address) {
     last = std::move(now);
   }
   const std::optional<Desktop::App> front = apps.front();
-  if (!front || front->pid != running->pid) apps.activate(*running->pid);
+  const bool isInFront = front && front->pid == running->pid;
+  if (!isInFront && !keyboard.hasTaken(*id)) apps.activate(*running->pid);
 }
 
 }  // namespace plim_host

@@ -92,6 +92,14 @@ void DeviceHands::scroll(const PlimProtocol::ScrollEvent& event) {
   check(input_.scroll(at, -area.width * event.dx, -area.height * event.dy, how));
 }
 
+PlimCore::HandUse DeviceHands::useOf(const PlimProtocol::KeyEvent& event) const {
+  constexpr uint16_t enter = 0x28, firstFunction = 0x3A, lastFunction = 0x45, modifiers = 0xE0;
+  const bool isFunction = event.usage >= firstFunction && event.usage <= lastFunction;
+  Base::Monitor::Hold hold(monitor_);
+  if (isFunction || event.usage >= modifiers || keys_.modifiers().makeShortcuts()) return PlimCore::HandUse::picks;
+  return event.usage == enter ? PlimCore::HandUse::confirms : PlimCore::HandUse::writes;
+}
+
 void DeviceHands::key(const PlimProtocol::KeyEvent& event) {
   if (const std::optional<char> digit = KeyCodes::digitOfUsage(event.usage)) {
     if (event.down) check(input_.type({&*digit, 1}));

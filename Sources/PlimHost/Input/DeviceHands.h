@@ -38,6 +38,8 @@ class DeviceHands {
   void pointer(const PlimProtocol::PointerEvent& event);
   void scroll(const PlimProtocol::ScrollEvent& event);
   void key(const PlimProtocol::KeyEvent& event);
+  /// What that key is for, with those that are held.
+  PlimCore::HandUse useOf(const PlimProtocol::KeyEvent& event) const;
 
   /// Lets go of all buttons, as when another picture is shown.
   void letGoOfPointer();

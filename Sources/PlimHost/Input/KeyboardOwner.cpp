@@ -148,16 +148,18 @@ void KeyboardOwner::keepComposed() {
   input_.keepComposed();
 }
 
-void KeyboardOwner::touched(Desktop::PersonInput::Kind kind) {
-  using Kind = Desktop::PersonInput::Kind;
-  Base::Monitor::Hold hold(monitor_);
-  touched_ = clock_.now();
-  if (kind != Kind::key && kind != Kind::button) return;
-  pressed_ = touched_;
-  if (kind == Kind::key) mayCompose_ = true;
-  if (!open_ || !open_->agent) return;
-  open_->agent.reset();
-  if (kind != Kind::key) return;
+void KeyboardOwner::personDid(PlimCore::HandUse what) {
+  using PlimCore::HandUse;
+  {
+    Base::Monitor::Hold hold(monitor_);
+    touched_ = clock_.now();
+    if (what == HandUse::moves) return;
+    pressed_ = touched_;
+    if (what == HandUse::picks) return;
+    mayCompose_ = true;
+    if (!open_ || !open_->agent) return;
+    open_->agent.reset();
+  }
   looking_.start([this] {
     // The key itself may close it.
     if (Base::pause(Base::monotonicClock(), 2 * nextLook)) closeMenus();

@@ -11,8 +11,8 @@
 #include "Base/Threads/Bound.h"
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
-#include "Desktop/Input/PersonInput.h"
 #include "Desktop/Windows/Windows.h"
+#include "PlimCore/Session/Interfaces.h"
 
 namespace Desktop {
 class Apps;
@@ -53,8 +53,8 @@ class KeyboardOwner {
   /// Before a text goes into the field with the keyboard: a syllable that the person has left unfinished there stays.
   void keepComposed();
 
-  /// The person did something, here or on a device. Their first key closes what an agent left open.
-  void touched(Desktop::PersonInput::Kind kind);
+  /// The person's first key closes what an agent left open.
+  void personDid(PlimCore::HandUse what);
 
  private:
   struct Step {

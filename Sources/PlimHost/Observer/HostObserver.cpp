@@ -28,6 +28,7 @@
 #include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/Menus.h"
 #include "PlimHost/Reader/Prompts.h"
+#include "PlimHost/Windows/KeyboardWatch.h"
 #include "PlimHost/Windows/WindowCatalog.h"
 
 namespace plim_host {
@@ -127,7 +128,15 @@ std::vector<PlimCore::MenuEntry> HostObserver::menus(const App& app, const std::
 }
 
 std::optional<PlimCore::AXFocus> HostObserver::settledFocus(const App& expect, const std::optional<Seen>& last) {
-  return plim_host::settledFocus(services_.reader, expect, last);
+  const auto staysBehind = [&] { return expect && services_.keyboard.hasTaken(*expect); };
+  auto focus = plim_host::settledFocus(services_.reader, expect, last, staysBehind);
+  if (!staysBehind() || (focus && focus->bundleID == expect)) return focus;
+  const std::optional<Desktop::App> app = services_.apps.withId(*expect);
+  const std::vector<uint32_t> its = app ? services_.apps.windowsOf(*app) : std::vector<uint32_t>();
+  auto behind = its.empty() ? std::nullopt : window(its.front());
+  if (!behind) return focus;
+  behind->notes = {"it came up behind: the person is at work in another window, which keeps the keyboard"};
+  return behind;
 }
 
 std::optional<PlimCore::Glance> HostObserver::glance(const std::optional<std::string>& target) {

@@ -21,6 +21,7 @@ namespace plim_host {
 
 class AgentCapture;
 class AXReader;
+class KeyboardWatch;
 
 /// The desktop as the agents' tools see it. It keeps nothing and hides no texts: the tools do.
 class HostObserver : public PlimMCP::Observer {
@@ -36,6 +37,7 @@ class HostObserver : public PlimMCP::Observer {
     Desktop::TextReader& text;
     Desktop::Clipboard& clipboard;
     Desktop::Session& session;
+    const KeyboardWatch& keyboard;
   };
 
   explicit HostObserver(Services services) : services_(services) {}

@@ -64,6 +64,10 @@ Desktop::App AXReader::owner(const Desktop::Element& element) const {
   return *app;
 }
 
+std::optional<uint32_t> AXReader::windowOf(const Desktop::Element& element) const {
+  return accessibility().windowNumber(accessibility().windowAround(element));
+}
+
 bool AXReader::perform(std::string_view action, const Desktop::Element& element, const std::string& what) const {
   auto code = static_cast<int32_t>(accessibility().perform(element, action));
   switch (PlimCore::deliveryOf(code)) {
@@ -124,7 +128,7 @@ void AXReader::Seen::check(const Desktop::Properties& now, const std::string& id
 void AXReader::checkNotWaiting(const Desktop::App& app, const Desktop::Element& element, const std::string& id) const {
   const std::vector<Desktop::Window> all = services_.windows.windows(false);
   if (std::ranges::none_of(all, [&](const auto& each) { return each.modal && each.pid == app.pid; })) return;
-  const auto window = accessibility().windowNumber(accessibility().windowAround(element));
+  const auto window = windowOf(element);
   const auto dialog = window ? WindowControl::dialogOver(all, *window) : std::nullopt;
   if (!dialog) return;
   throw TargetError(TargetError::Kind::waiting,

@@ -92,6 +92,8 @@ class AXReader {
   Desktop::Element focusedElement() const;
   /// The application that the element belongs to, with a name in any case.
   Desktop::App owner(const Desktop::Element& element) const;
+  /// The number of the window that it lies in.
+  std::optional<uint32_t> windowOf(const Desktop::Element& element) const;
   /// Whether the action was done; false when the element does not take it, and nothing happened. `what` names the
   /// element in the messages of the exceptions: it is gone, or the action may have been done.
   bool perform(std::string_view action, const Desktop::Element& element, const std::string& what) const;

@@ -267,7 +267,7 @@ void choose(AXReader& reader, const Desktop::Element& button, const std::string&
 
 }  // namespace
 
-void setValue(AXReader& reader, const std::string& id, const std::string& value) {
+void setValue(AXReader& reader, const std::string& id, const std::string& value, bool staysBehind) {
   Desktop::Element element = fieldFor(reader, id);
   Desktop::Accessibility& accessibility = reader.accessibility();
   if (accessibility.read(element).role == "AXPopUpButton") return choose(reader, element, id, value);
@@ -282,7 +282,7 @@ void setValue(AXReader& reader, const std::string& id, const std::string& value)
     }
     throw AXFailure::notSettable(id);
   }
-  accessibility.setFocused(element);
+  accessibility.setFocused(element, staysBehind);
   const Desktop::Code code = accessibility.setValue(element, value);
   if (code == Desktop::Code::notTaken && accessibility.isNumber(element)) {
     throw AXFailure(id + " holds a number and did not take this one; it has " +

@@ -30,8 +30,9 @@ struct Away {
 std::optional<Away> scrolledAway(AXReader& reader, const std::string& id);
 
 /// Also for "focused", the element that has the keyboard. Of a pop-up button the value is one of its choices. Throws
-/// ChoiceNotTaken when it has that choice and does not take it so.
-void setValue(AXReader& reader, const std::string& id, const std::string& value);
+/// ChoiceNotTaken when it has that choice and does not take it so. `staysBehind`: its window does not come to the
+/// front.
+void setValue(AXReader& reader, const std::string& id, const std::string& value, bool staysBehind = false);
 
 /// How a pop-up button that has the keyboard takes a choice from there.
 struct ChoiceKeys {

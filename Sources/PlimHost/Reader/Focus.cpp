@@ -162,7 +162,8 @@ bool awaitDialog(AXReader& reader) {
 }
 
 std::optional<AXFocus> settledFocus(AXReader& reader, const std::optional<std::string>& expect,
-                                    const std::optional<PlimMCP::Observer::Seen>& last) {
+                                    const std::optional<PlimMCP::Observer::Seen>& last,
+                                    const std::function<bool()>& staysBehind) {
   if (!reader.accessibility().trusted()) return std::nullopt;
   const Base::Clock& clock = Base::monotonicClock();
   const PlimCore::Policy& policy = reader.policy();
@@ -182,7 +183,8 @@ std::optional<AXFocus> settledFocus(AXReader& reader, const std::optional<std::s
       now = look(reader);
       settled = false;
     }
-    if (settled || clock.now() >= end || !Base::pauseUntil(clock, next)) {
+    const bool isOver = settled || clock.now() >= end || (staysBehind && staysBehind());
+    if (isOver || !Base::pauseUntil(clock, next)) {
       if (now.focus) noteSelection(reader, now);
       if (now.focus) noteChoice(reader, now);
       return now.focus;

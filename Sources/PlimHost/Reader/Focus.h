@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -12,9 +13,10 @@ namespace plim_host {
 class AXReader;
 
 /// What is in front once it does not change any more; when an application is expected, once it is in front with a
-/// window. After a while what is in front then; missing when nothing is.
+/// window. After a while what is in front then, or once `staysBehind`; missing when nothing is.
 std::optional<PlimCore::AXFocus> settledFocus(AXReader& reader, const std::optional<std::string>& expect,
-                                              const std::optional<PlimMCP::Observer::Seen>& last = {});
+                                              const std::optional<PlimMCP::Observer::Seen>& last = {},
+                                              const std::function<bool()>& staysBehind = {});
 /// Whether a key has chosen a button of the dialog in front. Waits then until the dialog has acted on it and is gone,
 /// as most go, for a while at most.
 bool awaitDialog(AXReader& reader);

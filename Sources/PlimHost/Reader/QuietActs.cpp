@@ -154,7 +154,7 @@ bool isBehind(AXReader& reader, const Element& element) {
   Desktop::Windows& windows = reader.services().windows;
   const std::optional<Desktop::Window> active = windows.active();
   if (!active || active->pid != reader.accessibility().pid(element)) return true;
-  const auto number = reader.accessibility().windowNumber(reader.accessibility().windowAround(element));
+  const std::optional<uint32_t> number = reader.windowOf(element);
   const auto its = number && *number != active->number ? windows.window(*number) : std::nullopt;
   return its && its->layer == 0;
 }

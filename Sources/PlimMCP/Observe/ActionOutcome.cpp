@@ -227,13 +227,17 @@ class Outcome {
     if (auto* window = done_.action.as<Action::Window>()) {
       if (auto its = runner_.observer->window(window->id)) focus = std::move(its);
     }
+    const bool isAway = opened_ && !inBrowser_ && focus->bundleID != opened_;
     if (isPersons(*focus)) {
       focus = PlimCore::AXFocus{.app = focus->app, .bundleID = focus->bundleID};
       focus->notes = {"the person has gone to this window; the action was in " + *workplace()};
       personLeft_ = true;
+    } else if (isAway && runner_.core.isPersonActive()) {
+      focus = PlimCore::AXFocus{.app = focus->app, .bundleID = focus->bundleID};
+      focus->notes = {"the person is at work in this window"};
     }
     addFocus(*focus);
-    if (opened_ && !inBrowser_ && focus->bundleID != opened_) {
+    if (isAway) {
       answer_["check"] = *opened_ + " has not come to the front yet; find with wait waits for what it is to show";
     }
     const Action::Type* type = done_.action.as<Action::Type>();
@@ -283,7 +287,9 @@ class Outcome {
     if (isElsewhere || !window || window->role != "AXWindow" || after->textAt("bundle_id") != seen->bundleID) return;
     const std::optional<std::string> told = after->textAt("window");
     if (!told || Base::trimmed(*told) == Base::trimmed(window->label)) return;
-    if (const auto now = runner_.observer->settledFocus(std::nullopt, std::nullopt)) addFocus(*now);
+    const auto now = runner_.observer->settledFocus(std::nullopt, std::nullopt);
+    const bool isPersons = now && now->bundleID != seen->bundleID && runner_.core.isPersonActive();
+    if (now && !isPersons) addFocus(*now);
   }
 
   /// Whether the action was in a window that has not the keyboard.

@@ -138,7 +138,6 @@ void StreamScreen::carryOut(PlimCore::Action action, const Actor& by) {
   using PlimCore::Action;
   const bool opens = action.as<Action::OpenApp>() || action.as<Action::OpenURL>();
   const bool types = action.as<Action::Type>() || action.as<Action::Key>();
-  desktop_.keyboard.touched(types ? Desktop::PersonInput::Kind::key : Desktop::PersonInput::Kind::button);
   const auto work = [this, types, action = std::move(action), by] {
     if (!types || !meetsHidden(std::nullopt)) act_(action, by);
   };
@@ -148,22 +147,21 @@ void StreamScreen::carryOut(PlimCore::Action action, const Actor& by) {
 void StreamScreen::point(const DeviceMessage& message) {
   auto& [host, link, client, kind, payload] = message;
   client.inputs++;
-  host.core.noteHumanInput();
+  const auto key = kind == MessageKind::key ? PlimProtocol::KeyEvent::decode(payload) : std::nullopt;
+  host.core.noteHumanInput(key ? hands_.useOf(*key) : PlimCore::HandUse::picks);
   if (kind == MessageKind::pointer) {
     const auto event = PlimProtocol::PointerEvent::decode(payload);
     if (!event) return;
     client.pointer.clientMoved(event->x, event->y, Base::monotonicClock().now());
     if (event->phase == PlimProtocol::PointerEvent::Phase::move) return inputs_.put(*event);
-    desktop_.keyboard.touched(Desktop::PersonInput::Kind::button);
     inputs_.put("pointer", [this, event] {
       if (!meetsHidden(*event)) hands_.pointer(*event);
     });
   } else if (kind == MessageKind::scroll) {
     if (const auto event = PlimProtocol::ScrollEvent::decode(payload)) inputs_.put(*event);
-  } else if (const auto event = PlimProtocol::KeyEvent::decode(payload)) {
-    desktop_.keyboard.touched(Desktop::PersonInput::Kind::key);
-    inputs_.put("key", [this, event] {
-      if (!event->down || !meetsHidden(std::nullopt)) hands_.key(*event);
+  } else if (key) {
+    inputs_.put("key", [this, key] {
+      if (!key->down || !meetsHidden(std::nullopt)) hands_.key(*key);
     });
   }
 }

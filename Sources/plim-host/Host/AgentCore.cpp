@@ -96,6 +96,12 @@ bool mayBeAgents(pid_t process, const PlimCore::SessionCore& core, Desktop::Apps
   });
 }
 
+PlimCore::HandUse useOf(const Desktop::PersonInput::Touch& touch) {
+  if (!touch.isPress()) return PlimCore::HandUse::moves;
+  if (!touch.writes) return PlimCore::HandUse::picks;
+  return touch.confirms ? PlimCore::HandUse::confirms : PlimCore::HandUse::writes;
+}
+
 std::optional<PlimCore::Arbiter::Apps> allowedApps(const Launch& launch) {
   if (!launch.agentApps) return std::nullopt;
   return PlimCore::Arbiter::Apps(launch.agentApps->begin(), launch.agentApps->end());
@@ -129,12 +135,11 @@ AgentCore::AgentCore(const Ground& ground, HostSecrets& secrets, HostReports& re
            .agrees = [&answers](const auto& command) { return agrees(answers.confirmer, cardOf(command)); },
            .loosens = [this](const auto& file, const auto& bytes) { return guard.loosens(file, bytes); },
            .log = logLine})),
-      person(Desktop::watchPerson([this, &desktop](Desktop::PersonInput::Touch touch) {
+      person(Desktop::watchPerson([this, &desktop](const Desktop::PersonInput::Touch& touch) {
         if (touch.isPress() && !touch.throughProgram) desktop.desktop.pressed = Base::monotonicClock().now();
+        if (touch.writes) desktop.keyboard.pointerIs(touch.pointer);
         // An agent's command may press keys as well, as xdotool does.
-        if (touch.throughProgram && ShellRun::worksScreen()) return;
-        core.noteHumanInput();
-        desktop.desktop.keyboard.touched(touch.kind);
+        if (!touch.throughProgram || !ShellRun::worksScreen()) core.noteHumanInput(useOf(touch));
       })) {
   answers.isAgents = [this](pid_t process) { return isAgents(process, core); };
 }

@@ -4,8 +4,10 @@
 #include "PlimHost/Actions/HostSink.h"
 #include "PlimHost/Capture/AgentCapture.h"
 #include "PlimHost/Input/InputPoster.h"
+#include "PlimHost/Input/KeyboardOwner.h"
 #include "PlimHost/Observer/BrowserObserver.h"
 #include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Windows/KeyboardWatch.h"
 #include "plim-host/Host/Capability.h"
 #include "plim-host/Host/Ground.h"
 #include "plim-host/Host/HostBrowser.h"
@@ -26,7 +28,9 @@ struct AgentDesktop : Capability {
   HostBrowser browser;
   std::unique_ptr<Desktop::Capture> capture;  ///< without any window of plim, settings included
   AXReader reader;
+  KeyboardOwner owner;
   InputPoster input;
+  KeyboardWatch keyboard;
   HostSink sink;
   AgentCapture shots;
   BrowserObserver observer;

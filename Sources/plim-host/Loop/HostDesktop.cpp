@@ -25,7 +25,6 @@ HostDesktop::HostDesktop(const PlimCore::Policy& policy)
       apps(Desktop::makeApps(*windows, [this] { return session->locked(); })),
       accessibility(Desktop::makeAccessibility(policy.agentAXTimeout, *windows)),
       input(std::make_unique<SeeThroughInput>(Desktop::makeInput(), *windows, HiddenWindows::holds)),
-      keyboard(*windows, *apps, *input),
       clipboard(Desktop::makeClipboard()),
       capture(Desktop::makeCapture(*windows, HiddenWindows::holds, [this] { return session->locked(); })),
       text(Desktop::makeTextReader(timer)) {}

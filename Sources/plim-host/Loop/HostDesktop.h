@@ -5,7 +5,6 @@
 
 #include "Base/Threads/Timer.h"
 #include "PlimCore/Settings/Policy.h"
-#include "PlimHost/Input/KeyboardOwner.h"
 #include "PlimWords/Phrase.h"
 
 namespace Desktop {
@@ -33,7 +32,6 @@ struct HostDesktop {
   std::unique_ptr<Desktop::Apps> apps;
   std::unique_ptr<Desktop::Accessibility> accessibility;
   std::unique_ptr<Desktop::Input> input;
-  KeyboardOwner keyboard;
   std::unique_ptr<Desktop::Clipboard> clipboard;
   std::unique_ptr<Desktop::Capture> capture;
   std::unique_ptr<Desktop::TextReader> text;

@@ -122,36 +122,79 @@ TEST(SessionCore, AnApprovalOfSecretsSparesOnlyTheirQuestion) {
 }
 
 /// Both work in the same editor, each in a window.
-TEST(SessionCore, AnAgentsKeysStayOutOfTheWindowToWhichThePersonWent) {
-  FakeSession session;
-  auto does = [&](const Action& action) {
-    return session.core.submit({.action = action, .by = agent, .app = "org.editor", .inApp = "org.editor"});
-  };
-  session.sink.window = 1;
-  EXPECT_EQ(does(type("a")), allow);
-  session.sink.window = 2;
-  EXPECT_EQ(does(type("b")), allow) << "its own step led there";
-  session.clock.advance(1);
-  session.core.noteHumanInput();
-  session.clock.advance(10);
-  EXPECT_EQ(does(type("c")), allow) << "the person was elsewhere";
-  session.core.noteHumanInput();
-  session.clock.advance(10);
-  session.sink.window = 3;
-  for (const Action& each : {type("d"), Action{Action::Key{{"s", {"ctrl"}}}}, Action{Action::Menu{{"File", "Save"}}}}) {
-    EXPECT_THROW(does(each), FocusChanged) << Base::textOf(each.name());
+struct SharedEditor : testing::Test {
+  bool does(const Action& action) {
+    session.clock.advance(10);
+    try {
+      return session.core.submit({.action = action, .by = agent, .app = "org.editor", .inApp = "org.editor"}).allows();
+    } catch (const FocusChanged&) {
+      return false;
+    }
   }
-  EXPECT_EQ(does(clickAt(5)), allow);
-  EXPECT_EQ(does(type("e")), allow) << "it has chosen that window";
-  EXPECT_EQ(session.sink.performed().size(), 5U);
-  session.sink.onPerform = [&](const Action&) {
+  /// The next step brings that window to the front.
+  void leadsTo(uint32_t window) {
+    session.sink.onPerform = [this, window](const Action&) {
+      session.sink.window = window;
+      session.sink.onPerform = {};
+    };
+  }
+  void personIn(std::optional<uint32_t> window) {
+    session.clock.advance(10);
+    session.sink.persons = window;
     session.core.noteHumanInput();
-    session.sink.window = 4;
+  }
+
+  FakeSession session;
+  std::map<uint32_t, double>& windows = session.sink.windows;
+  std::optional<uint32_t>& front = session.sink.window;
+  static constexpr double never = AppWindows::never;
+};
+
+TEST_F(SharedEditor, AnAgentsKeysStayOutOfTheWindowToWhichThePersonWent) {
+  front = 1;
+  EXPECT_TRUE(does(type("a")));
+  front = 2;
+  EXPECT_TRUE(does(type("b"))) << "it came up for the agent";
+  personIn(std::nullopt);
+  front = 3;
+  EXPECT_TRUE(does(type("c"))) << "and so does this, while the person is elsewhere";
+  front = 4;
+  personIn(4);
+  for (const Action& each : {type("d"), Action{Action::Key{{"s", {"ctrl"}}}}, Action{Action::Menu{{"File", "Save"}}}}) {
+    EXPECT_FALSE(does(each)) << Base::textOf(each.name());
+  }
+  EXPECT_TRUE(does(clickAt(5)));
+  EXPECT_TRUE(does(type("e"))) << "it has chosen that window";
+  session.sink.onPerform = [&](const Action&) {
+    front = 5;
+    personIn(5);
   };
-  session.clock.advance(1);
-  EXPECT_EQ(does(type("f")), allow) << "the person goes there while it types";
-  session.clock.advance(10);
-  EXPECT_THROW(does(type("g")), FocusChanged);
+  EXPECT_TRUE(does(type("f"))) << "the person goes there while it types";
+  EXPECT_FALSE(does(type("g")));
+}
+
+TEST_F(SharedEditor, AnAgentsKeysGoWhereItsLastStepWas) {
+  windows = {{1, 0}, {2, never}};
+  front = 1;
+  session.sink.aimed = 2;
+  EXPECT_TRUE(does(click("s1.e2"))) << "in the window behind the person's";
+  session.sink.aimed.reset();
+  EXPECT_FALSE(does(type("a"))) << "though the person has done nothing since";
+  EXPECT_TRUE(does({Action::FocusApp{"org.editor"}}));
+  EXPECT_EQ(session.sink.performed().back().action, (Action{Action::Window{2, {WindowCommand::Focus()}}}));
+  front = 2;
+  EXPECT_TRUE(does(type("a")));
+
+  leadsTo(3);
+  EXPECT_TRUE(does(type("b"))) << "a dialog comes up";
+  EXPECT_TRUE(does(type("c")));
+  leadsTo(2);
+  EXPECT_TRUE(does(type("d"))) << "and goes again";
+  EXPECT_TRUE(does(type("e"))) << "the agent goes on behind it";
+  windows = {{1, 0}};
+  leadsTo(1);
+  EXPECT_TRUE(does({Action::Key{{"w", {"ctrl"}}}})) << "it closes its window";
+  EXPECT_FALSE(does(type("f"))) << "the other one is the person's";
 }
 
 /// A page can lead elsewhere while the person reads the card.

@@ -16,6 +16,7 @@
 #include "PlimHost/Reader/Focus.h"
 #include "PlimHost/Reader/SecretFrames.h"
 #include "PlimHost/Secrets/FileFilter.h"
+#include "PlimHost/Windows/KeyboardWatch.h"
 
 using namespace plim_host;
 using PlimCore::Action;
@@ -27,8 +28,9 @@ namespace {
 
 struct HostSinkTest : TestDesktop {
   std::unique_ptr<Desktop::Clipboard> clipboard = Desktop::makeClipboard();
-  InputPoster poster{*input, policy, &keyboard};
-  HostSink sink{{policy, filter, reader, poster, keyboard, *apps, *windows, *clipboard}};
+  InputPoster poster{*input, policy, &owner};
+  KeyboardWatch keyboard{{policy, *windows, *apps, *input}};
+  HostSink sink{{policy, filter, reader, poster, owner, *apps, *windows, *clipboard, keyboard}};
 
   static Target element(const std::string& id) { return {Target::Element{id}}; }
   static Target point(Desktop::Point at) { return {Target::Point{at.x, at.y}}; }
@@ -106,7 +108,7 @@ struct HiddenPIN : HostSinkTest {
   }
 
   FileFilter secrets{policy, parts()};
-  HostSink its{{policy, secrets, reader, poster, keyboard, *apps, *windows, *clipboard}};
+  HostSink its{{policy, secrets, reader, poster, owner, *apps, *windows, *clipboard, keyboard}};
   FakeSession session;
   PlimCore::SessionCore core{{.policy = policy, .home = "/home/ann"},
                              {.sink = its,
@@ -192,6 +194,30 @@ TEST_F(HiddenPIN, NoKeyIsReadInPieces) {
   EXPECT_THROW(step({Action::Drag{there, away}}), PlimCore::AgentError);
   const Covers covers = coversOf(reader, editor.window().frame);
   EXPECT_EQ(covers.secrets.size(), 1) << "pictures show black there";
+}
+
+TEST_F(HostSinkTest, SetsAValueBehindThePersonsWindowOfTheSameProgram) {
+  TestApp editor("mousepad");
+  bringToFront(editor);
+  const uint32_t behind = editor.window().number;
+  const std::string text = id(editor, "AXTextArea");
+  sink.perform({Action::Menu{{"File", "New Window"}}}, editorID);
+  uint32_t theirs = 0;
+  ASSERT_TRUE(eventually([&] {
+    theirs = windows->active().value_or(Desktop::Window()).number;
+    return theirs && theirs != behind;
+  }));
+  EXPECT_TRUE(eventually([&] {
+    keyboard.personDid(PlimCore::HandUse::writes, Base::monotonicClock().now());
+    return keyboard.isPersons(theirs);
+  }));
+  const Action set{Action::SetValue{text, "of the agent"}};
+  EXPECT_EQ(sink.windowOf(set), behind);
+  sink.perform(set);
+  EXPECT_EQ(value(text), "of the agent");
+  Base::pause(Base::monotonicClock(), 0.5);
+  EXPECT_EQ(windows->active()->number, theirs);
+  EXPECT_EQ(sink.windowsOf(editorID).keyboard, theirs);
 }
 
 /// An editor in a page has its paragraphs as elements of their own, and Return makes new ones.
@@ -494,7 +520,7 @@ TEST_F(HostSinkTest, KeepsSecretsOnlyInAVault) {
   const Action keep{Action::KeepSecret{"hunter2", "mail", {}}};
   EXPECT_EQ(failure([&] { sink.perform(keep); }), "this host keeps no vault yet; nothing was done");
   PlimCore::MemoryStore vault;
-  HostSink keeper{{policy, filter, reader, poster, keyboard, *apps, *windows, *clipboard, nullptr, &vault}};
+  HostSink keeper{{policy, filter, reader, poster, owner, *apps, *windows, *clipboard, keyboard, nullptr, &vault}};
   keeper.perform(keep);
   EXPECT_EQ(vault.value("mail"), "hunter2");
   EXPECT_EQ(failure([&] { keeper.perform({Action::PushFile{"~"}}); }), "~ is already there; pick another name");
@@ -571,8 +597,6 @@ namespace {
 
 /// An open menu gets all keys and clicks, whatever window is active.
 struct OpenMenuTest : HostSinkTest {
-  using Kind = Desktop::PersonInput::Kind;
-
   void SetUp() override {
     HostSinkTest::SetUp();
     bringToFront(editor);
@@ -586,7 +610,7 @@ struct OpenMenuTest : HostSinkTest {
   }
   std::string key(const char* name, const char* who = "a") { return act({Action::Key{{name, {}}}}, who); }
   void openAsPerson() {
-    keyboard.touched(Kind::key);
+    owner.personDid(PlimCore::HandUse::writes);
     keys({"alt+e"});
     EXPECT_TRUE(eventually([&] { return isOpen(); }));
   }
@@ -613,13 +637,13 @@ TEST_F(OpenMenuTest, OfThePersonGetsNothingFromAgents) {
 
 TEST_F(OpenMenuTest, OfThePersonClosesWhenTheyHaveForgottenIt) {
   FakeClock clock;
-  KeyboardOwner owner{*windows, *apps, *input, clock};
+  KeyboardOwner its{*windows, *apps, *input, clock};
   const auto bound = PlimCore::Actor::current.with(PlimCore::Actor::agent(PlimCore::AgentDoor::local));
   openAsPerson();
   clock.advance(59);
-  EXPECT_THROW(owner.check(), PlimCore::PersonActive);
+  EXPECT_THROW(its.check(), PlimCore::PersonActive);
   clock.advance(2);
-  owner.check();
+  its.check();
   EXPECT_FALSE(isOpen());
 }
 
@@ -637,7 +661,7 @@ TEST_F(OpenMenuTest, OfAnAgentClosesWhenItGoesOnElsewhere) {
 TEST_F(OpenMenuTest, OfAnAgentClosesAtThePersonsFirstKey) {
   openAsAgent();
   Base::pause(Base::monotonicClock(), 0.3);
-  keyboard.touched(Kind::key);
+  owner.personDid(PlimCore::HandUse::writes);
   EXPECT_TRUE(eventually([&] { return !isOpen(); }));
 }
 

@@ -15,6 +15,7 @@
 #include "PlimHost/Files/FileDisk.h"
 #include "PlimHost/Input/InputPoster.h"
 #include "PlimHost/Observer/BrowserObserver.h"
+#include "PlimHost/Windows/KeyboardWatch.h"
 
 using namespace plim_host;
 using PlimCore::Action;
@@ -95,15 +96,16 @@ struct AgentBrowserTest : TestDesktop {
 
   FakeBrowser browser;
   std::unique_ptr<Desktop::Clipboard> clipboard = Desktop::makeClipboard();
-  InputPoster poster{*input, policy, &keyboard};
-  HostSink sink{{policy, filter, reader, poster, keyboard, *apps, *windows, *clipboard, &browser}};
+  InputPoster poster{*input, policy, &owner};
+  KeyboardWatch keyboard{{policy, *windows, *apps, *input}};
+  HostSink sink{{policy, filter, reader, poster, owner, *apps, *windows, *clipboard, keyboard, &browser}};
   std::unique_ptr<Desktop::Capture> capture =
       Desktop::makeCapture(*windows, [](const Desktop::Window&) { return false; });
   Base::Timer timer{Base::monotonicClock()};
   std::unique_ptr<Desktop::TextReader> text = Desktop::makeTextReader(timer);
   std::unique_ptr<Desktop::Session> session = Desktop::makeSession(System::ownEnvironment()["HOME"], [](auto&) {});
   AgentCapture shots{{policy, filter, *capture, *text, *windows, *apps, [](auto&, auto) { return Covers(); }}};
-  BrowserObserver observer{{reader, shots, *apps, *windows, *input, *capture, *text, *clipboard, *session},
+  BrowserObserver observer{{reader, shots, *apps, *windows, *input, *capture, *text, *clipboard, *session, keyboard},
                            {browser, nullptr, filter}};
   const Target element{Target::Element{"b1.e2"}}, point{Target::Point{1, 2}};
 };

@@ -12,6 +12,7 @@
 #include "Desktop/TextReader/TextReader.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimHost/Capture/AgentCapture.h"
+#include "PlimHost/Windows/KeyboardWatch.h"
 
 using namespace plim_host;
 
@@ -25,7 +26,8 @@ struct HostObserverTest : TestDesktop {
   std::unique_ptr<Desktop::Clipboard> clipboard = Desktop::makeClipboard();
   std::unique_ptr<Desktop::Session> session = Desktop::makeSession(System::ownEnvironment()["HOME"], [](auto&) {});
   AgentCapture shots{{policy, filter, *capture, *text, *windows, *apps, [](auto&, auto) { return Covers(); }}};
-  HostObserver observer{{reader, shots, *apps, *windows, *input, *capture, *text, *clipboard, *session}};
+  KeyboardWatch keyboard{{policy, *windows, *apps, *input}};
+  HostObserver observer{{reader, shots, *apps, *windows, *input, *capture, *text, *clipboard, *session, keyboard}};
 };
 
 }  // namespace

@@ -1,0 +1,58 @@
+#include "PlimHost/Windows/KeyboardWatch.h"
+
+#include <list>
+
+#include "Base/Threads/Task.h"
+#include "Fakes/TestDesktop.h"
+
+using namespace plim_host;
+using PlimCore::HandUse;
+
+namespace {
+
+struct KeyboardWatchTest : TestDesktop {
+  KeyboardWatchTest() {
+    bringToFront(fields);
+    EXPECT_TRUE(eventually([&] {
+      person(HandUse::writes);
+      return keyboard.isPersons(theirs);
+    }));
+  }
+
+  void person(HandUse what) { keyboard.personDid(what, Base::monotonicClock().now()); }
+  uint32_t active() { return windows->active().value_or(Desktop::Window()).number; }
+  /// Starts an editor while the person does something again and again. Whether it has the keyboard in the end.
+  bool takesIt(HandUse what) {
+    const Base::Clock& clock = Base::monotonicClock();
+    TestApp& started = editors.emplace_back("mousepad", std::vector<std::string>{"--disable-server"});
+    const Base::Task hands("person", [&] {
+      while (Base::pause(clock, 0.05)) person(what);
+    });
+    const uint32_t window = started.window().number;
+    Base::pause(clock, 1);
+    return active() == window;
+  }
+
+  TestApp fields = TestApp::own("QtFields");
+  std::list<TestApp> editors;
+  const uint32_t theirs = fields.window().number;
+  KeyboardWatch keyboard{{policy, *windows, *apps, *input}};
+};
+
+constexpr const char* editor = "org.xfce.mousepad";
+
+}  // namespace
+
+TEST_F(KeyboardWatchTest, AProgramOfAnAgentTakesNoKeyboardFromWhoWrites) {
+  EXPECT_FALSE(keyboard.hasTaken(editor));
+  keyboard.agentComes(editor);
+  EXPECT_FALSE(takesIt(HandUse::writes));
+  EXPECT_EQ(active(), theirs);
+  EXPECT_TRUE(keyboard.hasTaken(editor));
+  Base::pause(Base::monotonicClock(), policy.humanGrace);
+  EXPECT_FALSE(keyboard.hasTaken(editor)) << "the person has paused";
+
+  EXPECT_TRUE(takesIt(HandUse::picks)) << "they may have opened it";
+}
+
+TEST_F(KeyboardWatchTest, LeavesThePersonsOwnProgramsAlone) { EXPECT_TRUE(takesIt(HandUse::writes)); }
