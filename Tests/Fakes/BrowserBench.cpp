@@ -17,6 +17,7 @@ std::unique_ptr<PrivateBrowser> PrivateBrowserTest::start() {
   return std::make_unique<PrivateBrowser>(PrivateBrowser::Services{
       .host = host,
       .painter = painter,
+      .filter = filter,
       .policy = policy,
       .folder = folder,
       .person = {.way = [this](const auto& block) { return PlimCore::BlockRule::way(block, rules, false); },

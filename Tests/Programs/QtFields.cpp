@@ -58,6 +58,17 @@ int main(int count, char** arguments) {
   file->addAction("Ne&ver")->setEnabled(false);
   file->addMenu("More")->addAction("Rename", QKeySequence("Ctrl+Shift+R"), [&] { window.setWindowTitle("Renamed"); });
 
+  // With "group", a box that has a caption of its own around fields with theirs.
+  if (count > 1 && arguments[1] == std::string_view("group")) {
+    auto* paper = new QGroupBox("Paper");
+    auto* inside = new QFormLayout(paper);
+    auto* size = new QComboBox;
+    size->addItems({"A4", "A5"});
+    inside->addRow("Size", size);
+    inside->addRow("Copies", new QSpinBox);
+    form->addRow(paper);
+  }
+
   // With "tools", one that stays on, a button that hands the keyboard on, and a key that does so a moment later.
   if (count > 1 && arguments[1] == std::string_view("tools")) {
     QAction* tool = window.addToolBar("Tools")->addAction("Hear");

@@ -8,14 +8,15 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <chrono>
 #include <cmath>
 #include <csignal>
 #include <cstdlib>
 #include <cstring>
 #include <functional>
 #include <map>
+#include <memory>
 #include <mutex>
+#include <system_error>
 #include <thread>
 #include <vector>
 
@@ -26,7 +27,6 @@
 #include "Base/Retried.h"
 #include "Base/Text/Hash.h"
 #include "Base/Threads/Monitor.h"
-#include "Base/Time/Clock.h"
 
 namespace Base {
 namespace {
@@ -40,16 +40,25 @@ bool lockNow(const Descriptor& file, const Path& path) {
   throw FileError("could not be locked", path, errno);
 }
 
-/// Long for whoever changes a file, and not too long for a person who waits for it. The system tells nobody that a lock
-/// was let go but those who wait without a limit.
+/// Waits in turn, as the system has those who wait for a lock. It knows no limit, so that a thread does the waiting:
+/// one that comes too late lets go of the lock at once.
 void lock(const Descriptor& file, const Path& path) {
-  constexpr double patience = 5;
-  const double until = monotonicClock().now() + patience;
-  constexpr std::chrono::milliseconds shortest(1), rarest(20);
-  for (auto pause = shortest; !lockNow(file, path); pause = std::min(pause * 2, rarest)) {
-    if (monotonicClock().now() >= until) throw FileError("is held by another program", path, EBUSY);
-    std::this_thread::sleep_for(pause);
+  if (lockNow(file, path)) return;
+  constexpr double patience = 5;  // long for whoever changes a file, and not too long for a person who waits for it
+  const auto locked = std::make_shared<Answer<int>>();
+  try {
+    std::thread([locked, its = Descriptor(fcntl(file.get(), F_DUPFD_CLOEXEC, 0))]() mutable {
+      const int number = retried([&] { return flock(its.get(), LOCK_EX); }) == 0 ? 0 : errno;
+      its.close();  // whoever waits has the lock by a descriptor of their own
+      locked->settle(number);
+    }).detach();
+  } catch (const std::system_error& error) {
+    throw FileError("could not be locked", path, error.code().value());
   }
+  const std::optional<int> problem =
+      locked->wait(monotonicClock(), monotonicClock().now() + patience, std::stop_token());
+  if (!problem) throw FileError("is held by another program", path, EBUSY);
+  if (*problem != 0) throw FileError("could not be locked", path, *problem);
 }
 
 /// Opens the temporary file and locks it. Another writer may have renamed it in between: then the name means another

@@ -3,6 +3,8 @@
 #include <gio/gio.h>
 #include <unistd.h>
 
+#include <set>
+
 #include "Desktop/Accessibility/Actions.h"
 #include "Desktop/Accessibility/Concealing.h"
 #include "Desktop/Accessibility/Dialogs.h"
@@ -65,6 +67,7 @@ class BusAccessibility : public Accessibility {
   Focus focus(const Element& application) override {
     bool mayBeHidden = false;
     Focus focus = talk(Focus{.code = Code::gone}, [&](Conversation& with) {
+      Concealing::checkWatched(with, application.program());
       Focus found = Lookup::focus(with, application);
       if (found.element && !found.element->properties.concealed) {
         const Element its = found.element->element;
@@ -73,7 +76,7 @@ class BusAccessibility : public Accessibility {
       }
       Places places(with, windows_);
       for (std::optional<Focus::Part>* part : {&found.window, &found.element}) {
-        if (!*part || !(*part)->properties.frame) continue;
+        if (!*part) continue;
         auto& frame = (*part)->properties.frame;
         frame = places.onScreen((*part)->element, frame);
       }
@@ -93,6 +96,12 @@ class BusAccessibility : public Accessibility {
       return true;
     });
   }
+  void watch(const Element& element, std::function<bool(const std::string& text)> isOpen, double until) override {
+    if (const auto line = lines_.get()) line->watch(element, {std::move(isOpen), until});
+  }
+  void concealCopies(int32_t pid, double from, double to) override {
+    if (const auto line = lines_.get()) line->noteCopying({pid, from, to});
+  }
   bool concealed(int32_t pid, double at) override {
     return talk(false, [&](Conversation& with) { return Concealing::hadIn(with, pid, at); });
   }
@@ -101,6 +110,9 @@ class BusAccessibility : public Accessibility {
   }
   Element windowAround(const Element& element) override {
     return talk(element, [&](Conversation& with) { return Desktop::windowAround(with, element); });
+  }
+  bool isInClosedWindow(const Element& element) override {
+    return talk(false, [&](Conversation& with) { return Desktop::isInClosedWindow(with, element); });
   }
   std::optional<uint32_t> windowNumber(const Element& window) override { return windowNumbers({window}).front(); }
   std::vector<std::optional<uint32_t>> windowNumbers(const std::vector<Element>& windows) override {
@@ -115,9 +127,9 @@ class BusAccessibility : public Accessibility {
   std::vector<Properties> read(const std::vector<Element>& elements) override {
     std::vector<Properties> all(elements.size(), Properties{.code = Code::gone});
     return talk(all, [&](Conversation& with) {
+      follow(with, elements);
       for (size_t i = 0; i < elements.size(); i++) {
         if (!elements[i]) continue;
-        Concealing::follow(with, elements[i]);
         Desktop::read(with, elements[i], Detail::full,
                       [&all, i](Reading& reading) { all[i] = std::move(reading.properties); });
       }
@@ -134,13 +146,17 @@ class BusAccessibility : public Accessibility {
     return talk(Tree(), [&](Conversation& with) {
       std::vector<Root> roots;
       Places places(with, windows_);
+      follow(with, from);
       for (const Element& each : from) {
-        Concealing::follow(with, each);
         roots.push_back({each, places.groundOf(each), places.popoversOf(each)});
       }
       Turns::Turn turn(turns_);
       with.onSlow([&] { turn.giveAway(); });
-      return Desktop::walk(with, roots, limits);
+      Tree tree = Desktop::walk(with, roots, limits);
+      for (Tree::Node& each : tree.nodes) {
+        if (each.level == 1 && !each.properties.frame) each.properties.frame = places.onScreen(each.element, {});
+      }
+      return tree;
     });
   }
   Reply<std::vector<Element>> children(const Element& element) override {
@@ -156,8 +172,9 @@ class BusAccessibility : public Accessibility {
     return talk(Matches{.whole = false}, [&](Conversation& with) {
       Turns::Turn turn(turns_);
       with.onSlow([&] { turn.giveAway(); });
+      follow(with, from);
       Matches found = searchNames(with, from, text, most, seconds);
-      for (const Element& each : found.elements) Concealing::follow(with, each);
+      follow(with, found.elements);
       std::erase_if(found.elements, [&](const Element& each) { return with.line().isPart(each); });
       return found;
     });
@@ -209,6 +226,9 @@ class BusAccessibility : public Accessibility {
   bool isNumber(const Element& element) override {
     return talk(false, [&](Conversation& with) { return Fields::isNumber(with, element); });
   }
+  bool holdsChoice(const Element& field) override {
+    return talk(false, [&](Conversation& with) { return Fields::holdsChoice(with, field); });
+  }
   bool canInsert(const Element& element) override {
     return talk(false, [&](Conversation& with) { return Fields::editable(with, element); });
   }
@@ -243,6 +263,17 @@ class BusAccessibility : public Accessibility {
 
  private:
   static inline const Reply<std::optional<Element>> nobody{Code::gone, std::nullopt};
+
+  /// To be called before anything of the elements is told.
+  static void follow(Conversation& with, const std::vector<Element>& elements) {
+    std::set<std::string> programs;
+    for (const Element& each : elements) {
+      if (each && programs.insert(each.program()).second) Concealing::checkWatched(with, each.program());
+    }
+    for (const Element& each : elements) {
+      if (each) Concealing::follow(with, each);
+    }
+  }
 
   /// Does a piece of work that talks to programs, or gives `without` where there is no bus.
   template <class T, class Work>

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <limits>
 #include <memory>
 #include <optional>
@@ -35,11 +36,14 @@ struct Properties {
   std::optional<Rectangle> frame;
   std::optional<std::string> identifier;
   bool concealed = false;  ///< it reads as a password field, and is none
+  std::string plainRole;   ///< of a concealed one: what its program calls it
   bool loading = false;    ///< more of it is still to come, as of a page
   bool answered = true;    ///< the program told all of this in time; of a walk the tree says so
 
   /// The first of title, description and placeholder that is not empty.
   const std::string& label() const;
+  /// What the element itself is, concealed or not: how it takes texts and keys goes by that.
+  const std::string& ownRole() const { return concealed ? plainRole : role; }
 };
 
 /// Where the keyboard is in a program.
@@ -141,6 +145,8 @@ class Accessibility {
   virtual bool isActing(const Element& window) = 0;
   /// The window that an element lies in.
   virtual Element windowAround(const Element& element) = 0;
+  /// Whether that window is closed, though its program still takes what one does in it.
+  virtual bool isInClosedWindow(const Element& element) = 0;
   /// The number of a window element in `Windows`.
   virtual std::optional<uint32_t> windowNumber(const Element& window) = 0;
   /// Of each its number, for a fraction of the questions of one after the other.
@@ -151,6 +157,12 @@ class Accessibility {
   /// From now on the element reads as a password field, whatever its program calls it, with the whole text that it is a
   /// part of.
   virtual void conceal(const Element& /*element*/) {}
+  /// Until that time on the monotonic clock the element is concealed once `isOpen` says so of the text in it, before
+  /// anything else of its program is read.
+  virtual void watch(const Element& /*element*/, std::function<bool(const std::string& text)> /*isOpen*/,
+                     double /*until*/) {}
+  /// What the program copied in that time counts as concealed. A time told before ends where this one begins.
+  virtual void concealCopies(int32_t /*pid*/, double /*from*/, double /*to*/) {}
   /// Whether the program had something concealed at that time, on the monotonic clock. What is gone counts until this
   /// was asked.
   virtual bool concealed(int32_t /*pid*/, double /*at*/) { return false; }
@@ -177,7 +189,7 @@ class Accessibility {
   virtual std::vector<std::string> actions(const Element& element) = 0;
   /// `ok` also when the program took the action and is still busy with it, as with a dialog that it brought up.
   virtual Code perform(const Element& element, std::string_view action) = 0;
-  /// Whether a press may go unheard by the program, as those of some boxes to tick, while a click does not.
+  /// Whether a press may go unheard by the program, as those of some boxes to tick and items, while a click does not.
   virtual bool mayGoUnheard(const Element& element) = 0;
   /// Makes one of what a pop-up button offers its choice, counted from 0, where the choices themselves take no press.
   virtual Code choose(const Element& button, size_t choice) = 0;
@@ -195,6 +207,8 @@ class Accessibility {
   virtual Code setValue(const Element& element, std::string_view text) = 0;
   /// Whether the element's value is a number, as of a slider or a field with arrows.
   virtual bool isNumber(const Element& element) = 0;
+  /// Whether the field is one to write a choice in, which counts once Return is pressed there.
+  virtual bool holdsChoice(const Element& field) = 0;
   /// Fields alone.
   virtual bool canInsert(const Element& element) = 0;
   /// Puts the text in place of the selection, with the caret behind it.

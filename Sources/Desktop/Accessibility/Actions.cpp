@@ -20,7 +20,8 @@ namespace Desktop::Actions {
 namespace {
 
 /// What "AXPress" may be called, the likeliest first.
-constexpr std::string_view pressNames[] = {"click", "press", "jump", "toggle", "check", "select", "open", "activate"};
+constexpr std::string_view pressNames[] = {"click",  "press", "jump",     "toggle",     "check",
+                                           "select", "open",  "activate", "togglepopup"};
 
 /// An element at a glance, and the names of its own actions, in small letters, each at its number.
 std::pair<Properties, std::vector<std::string>> actsOf(Conversation& conversation, const Element& element) {
@@ -58,9 +59,10 @@ std::optional<int> numberOf(std::string_view action, std::string_view role, cons
 }
 
 /// A click selects an item of a list. What programs offer there instead opens it, or selects it without choosing it,
-/// unless it is a box to tick.
+/// unless it is a box to tick. File managers have their files as images too.
 bool onlySelects(Conversation& conversation, const Element& element, std::string_view role,
                  const std::vector<std::string>& names) {
+  if (role == "AXImage" && std::ranges::count(names, "open") > 0) return true;  // a file
   if (role != "AXRow" && role != "AXCell") return false;
   const Toolkit toolkit = toolkitOf(conversation, element);
   const bool tick = toolkit == Toolkit::gtk3 && std::ranges::count(names, "toggle") > 0;
@@ -95,6 +97,9 @@ Code perform(Conversation& conversation, const Element& element, std::string_vie
 
 bool mayGoUnheard(Conversation& conversation, const Element& element) {
   const auto [properties, names] = actsOf(conversation, element);
+  // In a list of Java it sets a mark, and the program hears of nothing.
+  const bool isItem = properties.role == "AXStaticText" && std::ranges::count(names, "click") > 0;
+  if (isItem) return toolkitOf(conversation, element) == Toolkit::java;
   const bool isBox = properties.role == "AXCheckBox" || properties.role == "AXRadioButton";
   const bool isCell = properties.role == "AXCell" && std::ranges::count(names, "toggle") > 0;
   if (!isBox && !isCell) return false;

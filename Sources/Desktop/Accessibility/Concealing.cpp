@@ -75,9 +75,17 @@ void follow(Conversation& conversation, const Element& element) {
   if (isPart) line.conceal(element, {.isPart = true});
 }
 
+void checkWatched(Conversation& conversation, const std::string& program) {
+  for (const auto& [element, how] : conversation.line().watchedIn(program)) {
+    if (conversation.line().concealed(element)) continue;
+    const Properties its = Lookup::read(conversation, element, Detail::full).properties;
+    if (its.value && how.isOpen(*its.value)) conceal(conversation, element);
+  }
+}
+
 bool hadIn(Conversation& conversation, int32_t pid, double at) {
   Line& line = conversation.line();
-  bool had = false;
+  bool had = line.copied(pid, at);
   for (const std::string& program : line.concealing()) {
     for (const auto& [element, its] : line.concealedIn(program)) {
       if (Lookup::pidOf(conversation, element) != pid) break;

@@ -125,6 +125,27 @@ bool editable(Conversation& conversation, const Element& field) {
   return state && interface && toolkitOf(conversation, field) != Toolkit::gecko;
 }
 
+bool holdsChoice(Conversation& conversation, const Element& field) {
+  std::vector<uint32_t> roles;
+  const auto askRole = [&](const Element& element) {
+    conversation.ask(element, Bus::getRole, nullptr,
+                     [&](Code, GVariant* values) { roles.push_back(Values::number(values).value_or(0)); });
+  };
+  askRole(field);
+  const std::optional<Element> parent = Lookup::parent(conversation, field).value;
+  if (!parent) return false;
+  askRole(*parent);
+  // Office programs have the list beside the field, and out of sight.
+  std::vector<Element> beside;
+  conversation.ask(*parent, Bus::getChildren, nullptr,
+                   [&](Code, GVariant* values) { beside = Values::elements(values); });
+  conversation.finish();
+  constexpr size_t most = 5;
+  if (beside.size() <= most) std::ranges::for_each(beside, askRole);
+  conversation.finish();
+  return std::ranges::count(roles, ATSPI_ROLE_COMBO_BOX) > 0;
+}
+
 bool isNumber(Conversation& conversation, const Element& control) {
   Reading reading = Lookup::read(conversation, control, Detail::glance);
   // Chromium takes a number for the parts of a date, and leaves them as they are.

@@ -7,6 +7,7 @@
 namespace Desktop::Fields {
 
 bool editable(Conversation& conversation, const Element& field);
+bool holdsChoice(Conversation& conversation, const Element& field);
 /// A control whose value is a number, such as a slider.
 bool isNumber(Conversation& conversation, const Element& control);
 Code setValue(Conversation& conversation, const Element& field, std::string_view text);

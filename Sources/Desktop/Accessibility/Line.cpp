@@ -255,15 +255,56 @@ std::vector<std::string> Line::concealing() const {
   return programs;
 }
 
+void Line::watch(const Element& element, Watched how) {
+  Base::Monitor::Hold hold(monitor_);
+  known_[element.program()].watched[element] = std::move(how);
+}
+
+std::vector<std::pair<Element, Line::Watched>> Line::watchedIn(const std::string& program) const {
+  const double now = Base::monotonicClock().now();
+  std::vector<std::pair<Element, Watched>> all;
+  Base::Monitor::Hold hold(monitor_);
+  const auto found = known_.find(program);
+  if (found == known_.end()) return all;
+  std::ranges::copy_if(found->second.watched, std::back_inserter(all),
+                       [&](const auto& each) { return each.second.until > now; });
+  return all;
+}
+
+void Line::noteCopying(Copying copying) {
+  constexpr size_t most = 100;
+  Base::Monitor::Hold hold(monitor_);
+  for (Copying& each : copying_) {
+    if (each.pid == copying.pid) each.to = std::min(each.to, copying.from);
+  }
+  if (copying.to <= copying.from) return;
+  copying_.push_back(copying);
+  if (copying_.size() > most) copying_.pop_front();
+}
+
+bool Line::copied(int32_t pid, double at) const {
+  Base::Monitor::Hold hold(monitor_);
+  return std::ranges::any_of(copying_,
+                             [&](const Copying& each) { return each.pid == pid && each.from <= at && at <= each.to; });
+}
+
 std::optional<Toolkit> Line::toolkit(const std::string& program) const {
   Base::Monitor::Hold hold(monitor_);
   auto found = known_.find(program);
   return found == known_.end() ? std::nullopt : found->second.toolkit;
 }
 
-void Line::setToolkit(const std::string& program, Toolkit toolkit) {
+void Line::setToolkit(const std::string& program, Toolkit toolkit, bool isGTK2) {
   Base::Monitor::Hold hold(monitor_);
-  known_[program].toolkit = toolkit;
+  Known& its = known_[program];
+  its.toolkit = toolkit;
+  its.isGTK2 = isGTK2;
+}
+
+bool Line::isGTK2(const std::string& program) const {
+  Base::Monitor::Hold hold(monitor_);
+  auto found = known_.find(program);
+  return found != known_.end() && found->second.isGTK2;
 }
 
 std::optional<std::string> Line::address(const std::string& program) const {

@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstdint>
 #include <deque>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -19,7 +20,7 @@
 namespace Desktop {
 
 /// The toolkits that programs are made with, as far as their answers differ.
-enum class Toolkit { other, gtk3, gtk4, qt, chromium, gecko };
+enum class Toolkit { other, gtk3, gtk4, qt, java, chromium, gecko };
 
 /// The way to the accessibility bus, with what is known of the programs there. Any thread.
 class Line {
@@ -74,11 +75,29 @@ class Line {
   AllConcealed concealedIn(const std::string& program) const;
   std::vector<std::string> concealing() const;  ///< the programs that have any
 
+  /// A text that is concealed once it has changed in some way, up to a time of the monotonic clock.
+  struct Watched {
+    std::function<bool(const std::string& text)> isOpen;
+    double until = 0;
+  };
+  void watch(const Element& element, Watched how);
+  std::vector<std::pair<Element, Watched>> watchedIn(const std::string& program) const;
+
+  /// A time in which a process copied what is concealed, though it stood where it can be read.
+  struct Copying {
+    int32_t pid = 0;
+    double from = 0, to = 0;
+  };
+  void noteCopying(Copying copying);
+  bool copied(int32_t pid, double at) const;
+
   // Facts that never change, kept once they are known.
   std::optional<int32_t> pid(const std::string& program) const;
   void setPid(const std::string& program, int32_t pid);
   std::optional<Toolkit> toolkit(const std::string& program) const;
-  void setToolkit(const std::string& program, Toolkit toolkit);
+  void setToolkit(const std::string& program, Toolkit toolkit, bool isGTK2 = false);
+  /// GTK 2 counts as GTK 3, and differs in little.
+  bool isGTK2(const std::string& program) const;
   /// Where the program can be reached past the bus; empty when it cannot.
   std::optional<std::string> address(const std::string& program) const;
   void setAddress(const std::string& program, std::string address);
@@ -93,10 +112,12 @@ class Line {
   struct Known {
     std::optional<int32_t> pid;
     std::optional<Toolkit> toolkit;
+    bool isGTK2 = false;
     std::optional<std::string> address;
     std::optional<Element> focused;
     std::deque<Element> shown = {};
     AllConcealed concealed = {};
+    std::unordered_map<Element, Watched> watched = {};
   };
 
   Line(std::string address, std::unique_ptr<Wire> ears, double timeout);
@@ -112,6 +133,7 @@ class Line {
   std::map<std::string, Unanswered> silent_ GUARDED_BY(monitor_);  // by program
   std::map<std::string, Known> known_ GUARDED_BY(monitor_);
   std::vector<OpenAct> openActs_ GUARDED_BY(monitor_);
+  std::deque<Copying> copying_ GUARDED_BY(monitor_);  // the newest last
   Base::Task ears_;
 };
 

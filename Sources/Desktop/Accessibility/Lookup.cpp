@@ -176,15 +176,21 @@ Reply<std::optional<Element>> focusedWindow(Conversation& conversation, const El
 namespace {
 
 /// Whether an element lies in another window than the one with the keyboard. Office programs go on calling the text of
-/// a window behind focused. Lists of choices have windows of their own, and do not count.
-bool isBehind(Conversation& conversation, Element element, const std::vector<Reading>& windows, const Element& active) {
+/// a window behind focused, and Qt the rows of one that is not open. Lists of choices have windows of their own, and do
+/// not count.
+bool isBehind(Conversation& conversation, const Reading& reading, const std::vector<Reading>& windows,
+              const Element& active) {
   constexpr int mostLevels = 50;
-  if (windows.size() < 2) return false;
+  const std::string& role = reading.properties.role;
+  const bool mayBeClosed =
+      (role == "AXRow" || role == "AXCell") && toolkitOf(conversation, reading.element) == Toolkit::qt;
+  if (windows.size() < 2 && !mayBeClosed) return false;
+  Element element = reading.element;
   for (int i = 0; i < mostLevels; i++) {
     const auto its = std::ranges::find(windows, element, &Reading::element);
     if (its != windows.end()) return its->element != active && its->role != ATSPI_ROLE_WINDOW;
     auto above = parent(conversation, element).value;
-    if (!above) return false;
+    if (!above || above->path() == rootPath) return mayBeClosed;
     element = *std::move(above);
   }
   return false;
@@ -207,7 +213,7 @@ Focus focus(Conversation& conversation, const Element& application, Detail detai
     known = newer;
     last = read(conversation, *newer, detail);
   }
-  if (last.shown && focus.window && isBehind(conversation, *known, windows, focus.window->element)) last.shown = false;
+  if (last.shown && focus.window && isBehind(conversation, last, windows, focus.window->element)) last.shown = false;
   if (last.shown) goToCell(conversation, known, last, detail);
   // In a program behind nothing says that it is focused, and this will be when the program comes to the front.
   if (last.shown && (last.properties.focused || !focus.window)) {

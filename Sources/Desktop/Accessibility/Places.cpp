@@ -131,6 +131,19 @@ Element windowAround(Conversation& conversation, Element element) {
   return element;
 }
 
+bool isInClosedWindow(Conversation& conversation, Element element) {
+  if (toolkitOf(conversation, element) != Toolkit::gtk4) return false;
+  const auto [code, windows] = Lookup::windows(conversation, rootOf(element));
+  for (int i = 0; i < mostSteps && code == Code::ok; i++) {
+    if (std::ranges::count(windows, element, &Reading::element) > 0) return false;
+    const auto [reached, above] = Lookup::parent(conversation, element);
+    if (reached == Code::noAnswer) return false;
+    if (!above || above->path() == rootPath) return true;
+    element = *above;
+  }
+  return false;
+}
+
 const std::vector<Window>& Places::all() {
   if (!all_) all_ = windows_.windows(false);
   return *all_;
@@ -199,7 +212,23 @@ void Places::look(Program& program, const std::vector<Element>& windows) {
   conversation_.finish();
   const Toolkit toolkit = toolkitOf(conversation_, windows.front());
   const std::vector<Listed> listed = this->listed(*pid);
-  for (size_t i = 0; i < windows.size(); i++) program.windows[windows[i]] = match(told[i], listed, toolkit);
+  for (size_t i = 0; i < windows.size(); i++) {
+    const bool isPlaced = told[i].frame || toolkit != Toolkit::java;
+    if (!isPlaced) told[i].frame = firstFrameIn(windows[i]);
+    Found found = match(told[i], listed, toolkit);
+    const auto its = std::ranges::find_if(
+        listed, [&](const Listed& each) { return found.ground && found.number == each.window->number; });
+    if (!isPlaced && its != listed.end()) found.frame = its->content;
+    program.windows[windows[i]] = std::move(found);
+  }
+}
+
+/// Java tells no place of its windows, and those of all that lies in them: what fills the window comes first.
+std::optional<Rectangle> Places::firstFrameIn(const Element& window) {
+  const std::vector<Reading> inside = Lookup::children(conversation_, window, Detail::full).value;
+  const auto first =
+      std::ranges::find_if(inside, [](const Reading& each) { return each.properties.frame.has_value(); });
+  return first == inside.end() ? std::nullopt : first->properties.frame;
 }
 
 Places::Program& Places::programOf(const Element& element) {
@@ -296,6 +325,11 @@ std::optional<Ground> Places::groundOfWindow(const Element& element) {
 }
 
 std::optional<Rectangle> Places::onScreen(const Element& element, const std::optional<Rectangle>& told) {
+  if (!told && element) {
+    const auto& windows = programOf(element).windows;
+    const auto its = windows.find(element);
+    return its == windows.end() ? std::nullopt : its->second.frame;
+  }
   const std::optional<Ground> ground = told ? groundOf(element) : std::nullopt;
   return ground ? std::optional(ground->onScreen(*told)) : std::nullopt;
 }
@@ -307,7 +341,8 @@ Reply<std::optional<Element>> Places::at(const Element& application, Point point
   for (const Reading& each : windows) {
     const std::optional<Ground> ground = groundOf(each.element);
     const auto told = Lookup::read(conversation_, each.element, Detail::full).properties.frame;
-    if (!ground || !told || !ground->onScreen(*told).contains(point)) continue;
+    const auto frame = onScreen(each.element, told);
+    if (!ground || !frame || !frame->contains(point)) continue;
     const auto number = windowOf(each.element);
     const size_t its =
         std::ranges::find_if(all(), [&](const Window& window) { return window.onScreen && window.number == number; }) -

@@ -15,6 +15,8 @@ namespace Desktop {
 
 /// The window that an element lies in.
 Element windowAround(Conversation& conversation, Element element);
+/// Whether that window is closed, though its program keeps it, and would take a press: GTK 4 alone does.
+bool isInClosedWindow(Conversation& conversation, Element element);
 
 /// Brings together where programs say that their elements are and where the desktop has their windows. Lists both once:
 /// for one reading.
@@ -33,7 +35,8 @@ class Places {
 
   /// How its program counts places; missing when that cannot be told.
   std::optional<Ground> groundOf(const Element& element);
-  /// A place on the screen; missing when there is none, or it cannot be told.
+  /// A place on the screen; missing when there is none, or it cannot be told. That of a window is known also where its
+  /// program tells none.
   std::optional<Rectangle> onScreen(const Element& element, const std::optional<Rectangle>& told);
 
   /// The innermost element at a place.
@@ -48,6 +51,7 @@ class Places {
   struct Found {
     std::optional<uint32_t> number;
     std::optional<Ground> ground;
+    std::optional<Rectangle> frame;  ///< on the screen, of one whose program tells none
   };
   /// What a program tells of a window.
   struct Told {
@@ -62,6 +66,7 @@ class Places {
   std::optional<Ground> groundOfWindow(const Element& element);
   Program& programOf(const Element& element);
   void look(Program& program, const std::vector<Element>& windows);
+  std::optional<Rectangle> firstFrameIn(const Element& window);
   Found match(const Told& told, const std::vector<Listed>& listed, Toolkit toolkit);
   std::vector<Listed> listed(int32_t pid);
   std::optional<Ground> onBackground(const Rectangle& told, Toolkit toolkit);

@@ -13,10 +13,13 @@ namespace Desktop {
 
 namespace {
 
+constexpr std::string_view gtk2 = "GAIL";
+
 Toolkit toolkitNamed(std::string_view name) {
-  if (name == "gtk" || name == "GAIL") return Toolkit::gtk3;  // that of GTK 2 is its forerunner
+  if (name == "gtk" || name == gtk2) return Toolkit::gtk3;  // that of GTK 2 is its forerunner
   if (name == "GTK") return Toolkit::gtk4;
   if (name == "Qt") return Toolkit::qt;
+  if (name == "J2SE-access-bridge") return Toolkit::java;
   if (name == "Chromium") return Toolkit::chromium;
   if (name == "Gecko") return Toolkit::gecko;
   return Toolkit::other;
@@ -110,8 +113,9 @@ class Job : public std::enable_shared_from_this<Job> {
   void askToolkit() {
     conversation_.get(rootOf(it_.element), Bus::toolkitName, part([](Job& job, Code code, GVariant* values) {
                         if (code != Code::ok) return;
-                        job.conversation_.line().setToolkit(job.it_.element.program(),
-                                                            toolkitNamed(Values::text(values)));
+                        const std::string name = Values::text(values);
+                        job.conversation_.line().setToolkit(job.it_.element.program(), toolkitNamed(name),
+                                                            name == gtk2);
                       }));
   }
 
@@ -127,7 +131,7 @@ class Job : public std::enable_shared_from_this<Job> {
         ATSPI_ROLE_TABLE_CELL,        ATSPI_ROLE_STATIC,         ATSPI_ROLE_DESCRIPTION_TERM,
         ATSPI_ROLE_DESCRIPTION_VALUE, ATSPI_ROLE_DOCUMENT_FRAME, ATSPI_ROLE_ARTICLE};
     if (toolkit() == Toolkit::chromium || isField(it_.properties.role)) return false;
-    const bool isPage = toolkit() == Toolkit::gecko || toolkit() == Toolkit::other;
+    const bool isPage = toolkit() == Toolkit::gecko || toolkit() == Toolkit::other || toolkit() == Toolkit::java;
     return std::ranges::count(inDocuments, it_.role) > 0 || (isPage && std::ranges::count(inPages, it_.role) > 0);
   }
 
@@ -140,6 +144,12 @@ class Job : public std::enable_shared_from_this<Job> {
     const std::optional<Toolkit> known = conversation_.line().toolkit(it_.element.program());
     const bool isBox = it_.role == ATSPI_ROLE_FILLER || it_.role == ATSPI_ROLE_SCROLL_PANE;
     return isBox && !it_.states.has(ATSPI_STATE_VISIBLE) && known.value_or(Toolkit::gtk3) == Toolkit::gtk3;
+  }
+
+  /// The items of an open menu of GTK 2 do not say that they show. Those of a closed one have no place.
+  bool mayBeInOpenMenu() const {
+    const bool isItem = oneOf(it_.properties.role, {"AXMenu", "AXMenuItem"});
+    return isItem && it_.states.has(ATSPI_STATE_VISIBLE) && conversation_.line().isGTK2(it_.element.program());
   }
 
   Toolkit toolkit() const { return conversation_.line().toolkit(it_.element.program()).value_or(Toolkit::other); }
@@ -158,9 +168,9 @@ class Job : public std::enable_shared_from_this<Job> {
     properties.role = roleName(it_.role, it_.states);
     // A label of a web page is the frame around its words, and often around the field that they name.
     if (it_.role == ATSPI_ROLE_LABEL && inBrowser()) properties.role = "AXGroup";
-    properties.concealed = conversation_.line().concealed(it_.element);
-    if (properties.concealed) properties.role = "AXSecureTextField";
     if (properties.role == "AXSecureTextField") properties.subrole = properties.role;
+    properties.concealed = conversation_.line().concealed(it_.element);
+    if (properties.concealed) properties.plainRole = std::exchange(properties.role, "AXSecureTextField");
     if (it_.role == ATSPI_ROLE_TERMINAL) properties.subrole = "AXTerminal";
     it_.shown = isShown();
     const bool holdsPage = it_.role == ATSPI_ROLE_DOCUMENT_WEB || it_.role == ATSPI_ROLE_INTERNAL_FRAME ||
@@ -169,8 +179,11 @@ class Job : public std::enable_shared_from_this<Job> {
     properties.focused = it_.states.has(ATSPI_STATE_FOCUSED);
     properties.selected = it_.states.has(ATSPI_STATE_SELECTED);
     const bool tellsEditable = toolkit() == Toolkit::gtk3 || toolkit() == Toolkit::qt;
+    // Qt does not call its fields for numbers editable.
+    const bool isEditable =
+        it_.states.has(ATSPI_STATE_EDITABLE) || (it_.role == ATSPI_ROLE_SPIN_BUTTON && toolkit() == Toolkit::qt);
     properties.readOnly = statesRead_ && tellsEditable && properties.role == "AXTextField" &&
-                          (!it_.states.has(ATSPI_STATE_EDITABLE) || it_.states.has(ATSPI_STATE_READ_ONLY));
+                          (!isEditable || it_.states.has(ATSPI_STATE_READ_ONLY));
     // Qt calls the tab in front focused, wherever the keyboard is.
     if (it_.role == ATSPI_ROLE_PAGE_TAB && toolkit() == Toolkit::qt) {
       properties.selected = std::exchange(properties.focused, false);
@@ -187,7 +200,7 @@ class Job : public std::enable_shared_from_this<Job> {
       properties.selected = false;
     }
     if (!it_.shown && detail_ != Detail::full && mayBeScrolledAway()) return askFrame();
-    if (!it_.shown && detail_ != Detail::full && mayHoldPage()) {
+    if (!it_.shown && detail_ != Detail::full && (mayHoldPage() || mayBeInOpenMenu())) {
       next_ = &Job::takeWhatHasAPlace;
       return askFrame();
     }
@@ -457,7 +470,8 @@ Toolkit toolkitOf(Conversation& conversation, const Element& element) {
   Line& line = conversation.line();
   if (auto known = line.toolkit(element.program())) return *known;
   conversation.get(rootOf(element), Bus::toolkitName, [&](Code code, GVariant* values) {
-    if (code == Code::ok) line.setToolkit(element.program(), toolkitNamed(Values::text(values)));
+    const std::string name = Values::text(values);
+    if (code == Code::ok) line.setToolkit(element.program(), toolkitNamed(name), name == gtk2);
   });
   conversation.finish();
   return line.toolkit(element.program()).value_or(Toolkit::other);

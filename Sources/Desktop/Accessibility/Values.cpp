@@ -142,7 +142,7 @@ std::vector<Element> related(GVariant* values, uint32_t relation) {
   each(values, "a(ua(so))", [&](GVariant* entry) {
     uint32_t kind = 0;
     g_variant_get_child(entry, 0, "u", &kind);
-    if (kind == relation) all = elements(Owned(g_variant_get_child_value(entry, 1)).get());
+    if (kind == relation && all.empty()) all = elements(Owned(g_variant_get_child_value(entry, 1)).get());
   });
   return all;
 }

@@ -172,7 +172,7 @@ class Walker {
     const bool isList = around.role == "AXPopUpButton" && it.role == "AXMenu";
     if (isList && toolkit == Toolkit::gecko && !parent.states.has(ATSPI_STATE_EXPANDED)) return true;
     // Boxes to tick in a closed menu of Java.
-    if (around.role == "AXMenu" && toolkit == Toolkit::other && !child.states.has(ATSPI_STATE_SHOWING)) return true;
+    if (around.role == "AXMenu" && toolkit == Toolkit::java && !child.states.has(ATSPI_STATE_SHOWING)) return true;
     // Qt moves panels that lie behind another out of the window.
     if (toolkit == Toolkit::qt && around.role == "AXWindow" && around.frame && it.frame) {
       return !it.frame->meets(*around.frame);

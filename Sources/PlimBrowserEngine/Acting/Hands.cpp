@@ -1,10 +1,14 @@
 #include "PlimBrowserEngine/Acting/Hands.h"
 
+#include <algorithm>
+
 #include "Base/Text/Text.h"
 #include "PlimBrowserEngine/Acting/Keys.h"
 #include "PlimBrowserEngine/Acting/Scripts.h"
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/BrowserHands.h"
+#include "PlimCore/Browser/FieldText.h"
+#include "PlimCore/Secrets/HiddenInput.h"
 #include "PlimCore/Settings/BrowserPolicy.h"
 
 namespace PlimBrowserEngine {
@@ -45,6 +49,29 @@ std::string listOf(const JSON* choices) {
     if (each.string()) all.push_back(*each.string());
   }
   return Base::joined(all, ", ");
+}
+
+/// A hidden value goes in only where it was to go. Its page can have gone elsewhere since, or another frame have taken
+/// the keyboard.
+void checkPlace(const PageObject& field) {
+  const PlimCore::HiddenInput* hidden = PlimCore::HiddenInput::current.get();
+  const PlimCore::WebOrigin* wanted = hidden && hidden->at ? hidden->at->origin() : nullptr;
+  if (!wanted || PlimCore::WebOrigin::of(field.address) == *wanted) return;
+  throw BrowserRefused("the field is not on " + hidden->at->text() + " any more, where the value was to go; nothing " +
+                       "was typed. Observe again");
+}
+
+bool isOneSite(const PageObject& one, const PageObject& other) {
+  return PlimCore::WebOrigin::of(one.address) == PlimCore::WebOrigin::of(other.address);
+}
+
+/// A date in the way the field shows dates; any other value as it is.
+std::string inItsWay(const std::string& value, const JSON& shown) {
+  for (const JSON& each : shown.array() ? *shown.array() : JSON::Array()) {
+    if (!each.string()) continue;
+    if (auto date = PlimCore::FieldText::date(value, *each.string())) return *date;
+  }
+  return value;
 }
 
 }  // namespace
@@ -93,6 +120,18 @@ Hands::Point Hands::aim(const Found& element, bool toPress) {
   return outOf(element, at, toPress);
 }
 
+Hands::Point Hands::reach(const Found& element) {
+  constexpr double patience = 1, step = 0.05;  // seconds
+  const Base::Clock& clock = Base::monotonicClock();
+  for (const double end = clock.now() + patience;;) {
+    try {
+      return aim(element, true);
+    } catch (const PlimCore::BrowserCovered&) {
+      if (clock.now() >= end || !Base::pause(clock, step)) throw;
+    }
+  }
+}
+
 void Hands::waitForFrame(const Found& element, Point at) {
   constexpr double longest = 1, step = 0.02;  // seconds
   const Base::Clock& clock = Base::monotonicClock();
@@ -119,7 +158,7 @@ void Hands::click(const Found& element, PlimCore::MouseButton button, int64_t co
     tabs_.note(element.tab, "the list stays closed; set_value takes one of: " + listOf(&choices));
     return;
   }
-  const Point at = aim(element, true);
+  const Point at = reach(element);
   const std::string session = tabs_.at(element.tab).session;
   const std::string_view name = Base::textOf(button);
   const Pointer::Kind once = button == PlimCore::MouseButton::right ? Pointer::Kind::rightClick : Pointer::Kind::click;
@@ -131,6 +170,17 @@ void Hands::click(const Found& element, PlimCore::MouseButton button, int64_t co
     steps.push_back(mouse("mouseReleased", at, name, each));
   }
   tabs_.callAll(session, std::move(steps));
+  remember(element);
+}
+
+void Hands::remember(const Found& element) {
+  Base::Monitor::Hold hold(monitor_);
+  clicked_[element.tab] = element.object;
+}
+
+void Hands::forget(const std::string& tab) {
+  Base::Monitor::Hold hold(monitor_);
+  clicked_.erase(tab);
 }
 
 void Hands::hover(const Found& element) {
@@ -163,7 +213,7 @@ void Hands::drag(const Found& from, const Found& to) {
   if (from.tab != to.tab) throw BrowserRefused("both ends of a drag lie in one tab");
   const std::string session = tabs_.at(from.tab).session;
   aim(to, false);
-  const Point start = aim(from, true), end = aim(to, false);
+  const Point start = reach(from), end = aim(to, false);
   // Bringing the end into sight may have moved the start.
   const Point now = aim(from, true);
   const Point begin = now.x == start.x && now.y == start.y ? start : now;
@@ -185,14 +235,15 @@ void Hands::drag(const Found& from, const Found& to) {
     }
   } back{tabs_, session};
 
-  std::vector<Connection::Step> way = {mouse("mouseMoved", begin), mouse("mousePressed", begin, "left", 1)};
+  // Pages follow the pointer from one picture to the next, and look where it rests before they let go.
   constexpr int steps = 5;
-  for (int i = 1; i <= steps; i++) {
-    const double part = double(i) / steps;
-    way.push_back(
-        mouse("mouseMoved", {begin.x + (end.x - begin.x) * part, begin.y + (end.y - begin.y) * part}, "left"));
+  tabs_.callAll(session, {mouse("mouseMoved", begin), mouse("mousePressed", begin, "left", 1)});
+  for (int i = 1; i <= steps + 1; i++) {
+    const double part = std::min(1.0, double(i) / steps);
+    const Point at{begin.x + (end.x - begin.x) * part, begin.y + (end.y - begin.y) * part};
+    tabs_.callAll(session, {mouse("mouseMoved", at, "left")});
+    reader_.run(to.object, Scripts::drawn);
   }
-  tabs_.callAll(session, std::move(way));
   std::optional<JSON> dragged;
   {
     constexpr double patience = 0.1;
@@ -209,12 +260,10 @@ void Hands::drag(const Found& from, const Found& to) {
   tabs_.callAll(session, {mouse("mouseReleased", end, "left", 1)});
 }
 
-void Hands::put(const std::string& session, const std::string& text) {
-  if (!text.empty()) tabs_.call(session, "Input.insertText", {{"text", text}});
-}
-
 void Hands::setValue(const Found& element, const std::string& value) {
-  const JSON answer = reader_.run(element.object, Scripts::setValue, {value});
+  checkPlace(element.object);
+  const std::string given = inItsWay(value, reader_.run(element.object, Scripts::dates));
+  const JSON answer = reader_.run(element.object, Scripts::setValue, {given});
   if (answer.isTrue("gone")) throw ElementGone();
   if (auto no = answer.textAt("no")) throw BrowserRefused("the value was not set: " + *no);
   if (const JSON* choices = answer["choices"]) {
@@ -222,17 +271,36 @@ void Hands::setValue(const Found& element, const std::string& value) {
     throw BrowserRefused("it has no such choice; it takes one of: " + listOf(choices) +
                          (more > 0 ? " and " + Base::text(more) + " more" : ""));
   }
-  const std::string& session = element.object.session;
-  const std::string page = tabs_.at(element.tab).session;
-  if (answer.isTrue("keys")) return pressAll(page, value);
-  if (!answer.isTrue("type")) return;
-  if (!value.empty()) {
-    put(session, value);
-  } else if (!answer.isTrue("empty")) {
-    press(page, "delete", 0);
-  }
-  reader_.run(element.object, Scripts::changed);
   tabs_.with(element.tab, [](Tab& it) { it.typed = true; });
+  remember(element);
+  if (auto holds = answer.textAt("holds")) checkKept(element, *holds, answer.isTrue("taken"));
+}
+
+void Hands::checkKept(const Found& element, const std::string& value, bool isTaken) {
+  constexpr double longest = 0.5, step = 0.03;  // seconds that a page may take to write a value in its own way
+  const Base::Clock& clock = Base::monotonicClock();
+  const double end = clock.now() + longest;
+  std::string held;
+  bool isHidden = PlimCore::HiddenInput::current.get() != nullptr;
+  try {
+    while (clock.now() < end && Base::pause(clock, step)) {
+      const JSON now = reader_.run(element.object, Scripts::holding);
+      if (!now.string() || PlimCore::FieldText::says(*now.string(), value)) return;
+      held = *now.string();
+    }
+    const std::optional<PlimCore::AXNode> node = reader_.describe(element.tab, element.object);
+    isHidden |= node && node->role == "AXSecureTextField";
+  } catch (const CallRefused&) {
+    return;  // its page went on
+  }
+  if (isTaken && held.empty()) {
+    return tabs_.note(element.tab, "the page took the value and emptied the field; look at what it made of it");
+  }
+  constexpr size_t most = 200;
+  const std::string shown =
+      held.empty() ? "nothing" : "\"" + Base::shortened(PlimCore::FieldText::plain(held), most) + "\"";
+  throw BrowserRefused("the page kept something else than the value: the field " +
+                       (isHidden ? "differs from it" : "holds " + shown + " now"));
 }
 
 void Hands::press(const std::string& session, std::string_view key, int64_t modifiers) {
@@ -248,38 +316,121 @@ void Hands::press(const std::string& session, const PageKey& key, int64_t modifi
 
 void Hands::type(const std::string& tab, const std::string& text) {
   tell(tab, Pointer::Kind::type, static_cast<int64_t>(Base::characters(text)));
+  checkClicked(tab, focused(tab));
   insert(tab, text);
 }
 
+PageObject Hands::focused(const std::string& tab) {
+  constexpr double patience = 0.3, step = 0.01;  // seconds
+  const Base::Clock& clock = Base::monotonicClock();
+  const double end = clock.now() + patience;
+  do {
+    if (std::optional<PageObject> field = reader_.focused(tab)) return *field;
+  } while (clock.now() < end && Base::pause(clock, step));
+  throw BrowserRefused("nothing in the page has the keyboard; click the field first");
+}
+
+void Hands::checkClicked(const std::string& tab, const PageObject& focused) {
+  std::optional<PageObject> clicked;
+  {
+    Base::Monitor::Hold hold(monitor_);
+    if (auto found = clicked_.find(tab); found != clicked_.end()) clicked = found->second;
+  }
+  if (!clicked || isOneSite(*clicked, focused)) return;
+  try {
+    if (reader_.run(*clicked, Scripts::isField) != JSON(true)) return;
+  } catch (const CallRefused&) {
+    return;  // its page went on
+  }
+  throw BrowserRefused(
+      "a frame of another site took the keyboard from the field that was clicked; nothing was typed. set_value puts a "
+      "text into the field that you name");
+}
+
+std::optional<Hands::Typed> Hands::typed(const std::string& tab) {
+  Base::Monitor::Hold hold(monitor_);
+  auto last = typed_.extract(tab);
+  return last ? std::optional(std::move(last.mapped())) : std::nullopt;
+}
+
 void Hands::insert(const std::string& tab, const std::string& text) {
-  const std::optional<PageObject> field = reader_.focused(tab);
-  if (!field) throw BrowserRefused("nothing in the page has the keyboard; click the field first");
-  const JSON answer = reader_.run(*field, Scripts::takes);
-  const std::string takes = answer.string() ? *answer.string() : "the page is changing";
-  if (takes == "keys") {
-    pressAll(tabs_.at(tab).session, text);
-  } else if (takes == "text") {
-    write(tabs_.at(tab).session, field->session, text);
-  } else {
-    throw BrowserRefused(takes + ". Nothing was typed");
-  }
+  PageObject field = focused(tab);
+  const std::string page = tabs_.at(tab).session;
   tabs_.with(tab, [](Tab& it) { it.typed = true; });
-}
-
-void Hands::write(const std::string& page, const std::string& field, const std::string& text) {
-  std::string piece;
-  for (char each : text) {
-    if (each != '\n' && each != '\t') {
-      piece += each;
-      continue;
-    }
-    put(field, std::exchange(piece, {}));
-    press(page, each == '\n' ? "return" : "tab", 0);
+  const JSON before = reader_.run(field, Scripts::holding);
+  {
+    Base::Monitor::Hold hold(monitor_);
+    typed_[tab] = {field, before.string() ? *before.string() : ""};
   }
-  put(field, piece);
+  if (howItTakes(field) == "keys") {
+    checkPlace(field);
+    return pressAll(field, page, text);
+  }
+  for (size_t at = 0; at <= text.size();) {
+    const size_t end = std::min(text.find_first_of("\n\t", at), text.size());
+    try {
+      if (end > at) enter(tab, field, text.substr(at, end - at), {.isFirst = at == 0, .isLast = end == text.size()});
+    } catch (const BrowserRefused& refused) {
+      if (at == 0) throw;
+      throw BrowserRefused(std::string(refused.what()) + ", but what came before went in");
+    }
+    if (end < text.size()) {
+      forget(tab);  // the page may pass the keyboard on
+      press(page, text[end] == '\n' ? "return" : "tab", 0);
+    }
+    at = end + 1;
+  }
 }
 
-void Hands::pressAll(const std::string& session, const std::string& text) {
+void Hands::enter(const std::string& tab, PageObject& field, const std::string& text, Piece piece) {
+  if (putInto(field, tabs_.at(tab).session, text, piece.isLast)) return;
+  // The Return or Tab before it has passed the keyboard on. What a frame of another site took is not for it.
+  PageObject next = piece.isFirst ? field : focused(tab);
+  if (!piece.isFirst && isOneSite(next, field) && putInto(next, tabs_.at(tab).session, text, piece.isLast)) {
+    field = std::move(next);
+    Base::Monitor::Hold hold(monitor_);
+    typed_[tab] = {field, ""};
+    return;
+  }
+  throw BrowserRefused("the page took the keyboard elsewhere just then; nothing was typed");
+}
+
+std::string Hands::howItTakes(const PageObject& field) {
+  constexpr std::string_view ways[] = {"text", "boxes", "drawn", "keys", "away"};
+  const JSON answer = reader_.run(field, Scripts::takes);
+  const std::string takes = answer.string() ? *answer.string() : "the page is changing";
+  if (std::ranges::count(ways, takes) == 0) throw BrowserRefused(takes + ". Nothing was typed");
+  return takes;
+}
+
+bool Hands::putInto(const PageObject& field, const std::string& page, const std::string& text, bool isLast) {
+  checkPlace(field);
+  const bool isHidden = PlimCore::HiddenInput::current.get() != nullptr;
+  const std::string takes = howItTakes(field);
+  if (takes == "away") return false;
+  if (takes == "boxes" && isHidden) return reader_.run(field, Scripts::insertEach, {text}) == JSON(true);
+  if (takes == "keys" || takes == "boxes") {
+    pressAll(field, page, text);
+    return true;
+  }
+  if (takes == "drawn") {
+    if (reader_.run(field, Scripts::hasKeys) != JSON(true)) return false;
+    tabs_.call(field.session, "Input.insertText", {{"text", text}});
+    return true;
+  }
+  // Pages that wait for a key, such as a comma behind a name, hear of one.
+  const std::optional<PageKey> last = isLast && !isHidden ? PageKey::typing(text.back()) : std::nullopt;
+  const std::string begin = last ? text.substr(0, text.size() - 1) : text;
+  if (!begin.empty() && reader_.run(field, Scripts::insert, {begin}) != JSON(true)) return false;
+  if (!last) return true;
+  if (reader_.run(field, Scripts::hasKeys) != JSON(true)) {
+    return reader_.run(field, Scripts::insert, {std::string(1, text.back())}) == JSON(true);
+  }
+  press(page, *last, last->shifted ? shift : 0);
+  return true;
+}
+
+void Hands::pressAll(const PageObject& element, const std::string& page, const std::string& text) {
   std::vector<PageKey> keys;
   for (char each : text) {
     const std::optional<PageKey> key = PageKey::typing(each);
@@ -291,7 +442,12 @@ void Hands::pressAll(const std::string& session, const std::string& text) {
     }
     keys.push_back(*key);
   }
-  for (const PageKey& each : keys) press(session, each, each.shifted ? shift : 0);
+  for (const PageKey& each : keys) {
+    if (reader_.run(element, Scripts::hasKeys) != JSON(true)) {
+      throw BrowserRefused("a frame of the page took the keyboard while this was typed; look at what went in");
+    }
+    press(page, each, each.shifted ? shift : 0);
+  }
 }
 
 /// What the window of a browser would do with the keys.
@@ -321,6 +477,7 @@ bool Hands::goThroughHistory(const std::string& session, const PlimCore::KeyComb
 void Hands::key(const std::string& tab, const PlimCore::KeyCombo& combo) {
   const std::string session = tabs_.at(tab).session;
   tell(tab, Pointer::Kind::key, 1);
+  forget(tab);
   if (goThroughHistory(session, combo)) return;
   const PlimCore::KeyCombo spelled = combo.spelled();
   press(session, PlimCore::keyName(spelled.key), modifiersOf(spelled));

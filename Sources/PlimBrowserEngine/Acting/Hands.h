@@ -35,10 +35,19 @@ class Hands {
   void drag(const Found& from, const Found& to);
   void setValue(const Found& element, const std::string& value);
   void type(const std::string& tab, const std::string& text);
+  /// A field that a text went into, with what it held before.
+  struct Typed {
+    PageObject field;
+    std::string before;
+  };
+  /// The last one of a tab, given once.
+  std::optional<Typed> typed(const std::string& tab);
   void key(const std::string& tab, const PlimCore::KeyCombo& combo);
   /// The same for the person's own hands: a text, and a key by its name.
   void insert(const std::string& tab, const std::string& text);
   void press(const std::string& tab, const std::string& key) { press(tabs_.at(tab).session, key, 0); }
+  /// The person or a sign-in has moved the keyboard: it need not be in the field that an agent clicked.
+  void forget(const std::string& tab);
   void attach(const std::string& session, int64_t field, const std::vector<std::string>& paths);
 
   /// An event of the browser: a drag that the page has begun.
@@ -55,6 +64,8 @@ class Hands {
 
   /// Brings the element into sight and gives a place of it on its tab's page. Throws when a press would not reach it.
   Point aim(const Found& element, bool toPress);
+  /// The same for a press, with some patience for what lies over it, such as a menu that fades out.
+  Point reach(const Found& element);
   /// Until the browser gives the pointer to the element's frame. It finds frames of other sites by what it has drawn,
   /// and what is done on a new one would go to the page around it.
   void waitForFrame(const Found& element, Point at);
@@ -64,19 +75,35 @@ class Hands {
   static Connection::Step mouse(std::string_view type, Point at, std::string_view button = "none", int64_t count = 0);
   void press(const std::string& session, std::string_view key, int64_t modifiers);
   void press(const std::string& session, const PageKey& key, int64_t modifiers);
-  /// A text as single keys, all or none of them.
-  void pressAll(const std::string& session, const std::string& text);
-  /// A text for a field, with the keys for its line breaks. `page`, `field`: the sessions of both.
-  void write(const std::string& page, const std::string& field, const std::string& text);
+  /// A text as single keys, all or none of them, as long as the element's page has the keyboard.
+  void pressAll(const PageObject& element, const std::string& page, const std::string& text);
+  /// A text without line breaks, as a part of a longer one.
+  struct Piece {
+    bool isFirst, isLast;
+  };
+  void remember(const Found& element);
+  /// As `Scripts::takes` says. Throws for what takes no text.
+  std::string howItTakes(const PageObject& field);
+  /// Throws when a frame of another site has taken the keyboard from the field that was clicked.
+  void checkClicked(const std::string& tab, const PageObject& focused);
+  /// Puts it into what has the keyboard: `field`, or what that has passed it on to, which is `field` then.
+  void enter(const std::string& tab, PageObject& field, const std::string& text, Piece piece);
+  /// False when the field has lost the keyboard: then nothing was put in.
+  bool putInto(const PageObject& field, const std::string& page, const std::string& text, bool isLast);
+  /// What has the keyboard, with a little patience for a page that passes it on.
+  PageObject focused(const std::string& tab);
+  /// Looks whether the page has kept the value that was set.
+  void checkKept(const Found& element, const std::string& value, bool isTaken);
   bool goThroughHistory(const std::string& session, const PlimCore::KeyCombo& combo);
-  void put(const std::string& session, const std::string& text);
 
   Tabs& tabs_;
   PageReader& reader_;
   const PlimCore::BrowserPolicy& policy_;
   const Told told_;
   Base::Monitor monitor_;
-  std::map<std::string, Base::JSON> drags_ GUARDED_BY(monitor_);  // what is dragged, by the session
+  std::map<std::string, Base::JSON> drags_ GUARDED_BY(monitor_);    // what is dragged, by the session
+  std::map<std::string, Typed> typed_ GUARDED_BY(monitor_);         // by the tab
+  std::map<std::string, PageObject> clicked_ GUARDED_BY(monitor_);  // the same, as long as no key was pressed since
 };
 
 }  // namespace PlimBrowserEngine

@@ -182,13 +182,15 @@ inline constexpr std::string_view scrolled = R"(async function(dx, dy, before) {
 
 #undef PLIM_SCROLLER
 
-/// How what has the keyboard takes a text: as a whole ("text"), as single keys ("keys"), or not at all: then the answer
-/// says why.
+/// How what has the keyboard takes a text: as a whole ("text"), one sign for each box ("boxes"), by the browser's own
+/// hands ("drawn"), as single keys ("keys"), no more ("away"), or not at all: then the answer says why.
 inline constexpr std::string_view takes = R"(function() {
+  if (!this.isContentEditable && this.getRootNode().activeElement !== this) return 'away';
   if (['date', 'month', 'week', 'time', 'datetime-local'].includes(this.type)) return 'keys';
-  if (this.maxLength === 1) return 'keys';  // one box for each digit of a code, and the page goes from one to the next
+  if (this.maxLength === 1) return 'boxes';
   const fields = ['text', 'search', 'email', 'tel', 'url', 'number', 'password', 'textarea'];
   if (this.isContentEditable || fields.includes(this.type)) return 'text';
+  if (this.editContext) return 'drawn';
   if (this.nodeName === 'SELECT') return 'a list has the keyboard; set_value takes one of its choices';
   const controls = ['button', 'link', 'checkbox', 'switch', 'radio', 'tab', 'slider', 'combobox', 'menuitem',
                     'menuitemcheckbox', 'menuitemradio'];
@@ -198,10 +200,98 @@ inline constexpr std::string_view takes = R"(function() {
   return 'keys';
 })";
 
-/// Makes ready for a new value. Answers with what is left to do: "type" it, nothing ("done"), or why it cannot be.
-inline constexpr std::string_view setValue = R"(function(value) {
+/// Whether keys still go to the page that the element is in. Only its frames may have taken them.
+inline constexpr std::string_view hasKeys = R"(function() {
+  const at = document.activeElement;
+  return document.hasFocus() && !(at && ['IFRAME', 'FRAME', 'OBJECT', 'EMBED'].includes(at.nodeName));
+})";
+
+/// Puts a text into an element, for the scripts below. Nothing comes between the look at what has the focus and the
+/// text, and the text goes to the element's own document alone. Editors are told as the browser tells them, and a page
+/// that cancels takes the text itself.
+#define PLIM_PUT \
+  R"(
+  const isIn = e => {
+    const at = e.getRootNode().activeElement;
+    return !!at && (at === e || (e.isContentEditable && at.isContentEditable && at.contains(e)));
+  };
+  const pause = ms => new Promise(done => setTimeout(done, ms));
+  const press = (e, type, key, code) =>
+    e.dispatchEvent(new KeyboardEvent(type, {key, keyCode: code, which: code, bubbles: true, cancelable: true,
+                                             composed: true}));
+  const put = (e, text) => {
+    if (!isIn(e)) return false;
+    const at = e.isContentEditable && e.getRootNode().getSelection();
+    const targetRanges = at && at.rangeCount ? [new StaticRange(at.getRangeAt(0))] : [];
+    const told = {bubbles: true, cancelable: true, composed: true, data: text || null, targetRanges,
+                  inputType: text ? 'insertText' : 'deleteContentBackward'};
+    if (!text && e.isContentEditable && !press(e, 'keydown', 'Backspace', 8)) return true;
+    if (!e.dispatchEvent(new InputEvent('beforeinput', told))) return true;
+    if (text && window.TextEvent) {
+      const old = document.createEvent('TextEvent');
+      old.initTextEvent('textInput', true, true, window, text);
+      if (!e.dispatchEvent(old)) return true;
+    }
+    if (!isIn(e)) return false;
+    document.execCommand(text ? 'insertText' : 'delete', false, text);
+    return true;
+  };
+  // One box for each sign of a code: the page goes from one to the next.
+  const putEach = async (e, text) => {
+    let now = e;
+    const follow = event => { if (event.target.matches('input')) now = event.target };
+    const root = e.getRootNode();
+    root.addEventListener('focusin', follow, true);
+    try {
+      for (const sign of text) {
+        const box = now;
+        if (!isIn(box)) box.focus();
+        press(box, 'keydown', sign, sign.toUpperCase().charCodeAt(0));
+        if (!put(box, sign)) return false;
+        press(box, 'keyup', sign, sign.toUpperCase().charCodeAt(0));
+        for (let i = 0; i < 10 && now === box; i++) await pause(3);
+      }
+    } finally {
+      root.removeEventListener('focusin', follow, true);
+    }
+    return true;
+  };
+)"
+
+/// Puts a text in where the caret of the element stands. False when it has lost the focus: then nothing was put in.
+inline constexpr std::string_view insert = "function(text) {" PLIM_PUT "return put(this, text) }";
+inline constexpr std::string_view insertEach = "async function(text) {" PLIM_PUT "return putEach(this, text) }";
+
+/// The element that takes a value for another one, for the scripts below: a label stands for its field, and a group
+/// that shows a date in parts for the one it keeps out of sight.
+#define PLIM_FIELD \
+  R"(
+  const fieldOf = it => {
+    const e = it.nodeType === 1 ? it : it.parentElement;
+    if (!e || e.select || e.isContentEditable || e.tagName === 'SELECT') return e;
+    const label = e.closest('label');
+    if (label && label.control) return label.control;
+    const inner = e.matches('[role=group]') && e.querySelector('[role=spinbutton]') ? e.querySelectorAll('input') : [];
+    return inner.length === 1 ? inner[0] : e;
+  };
+)"
+
+/// The dates, or patterns of dates, that a field for text shows, the best first; nothing for other fields.
+inline constexpr std::string_view dates = R"(function() {)" PLIM_FIELD R"(
+  const e = fieldOf(this);
+  if (!e || !['text', 'tel', 'search'].includes(e.type)) return null;
+  const pattern = e.placeholder.match(/[\p{L}\d]+([^\p{L}\d]+)[\p{L}\d]+\1[\p{L}\d]+/u);
+  // Some show each part in an element of its own, and keep this field out of sight.
+  const group = e.closest('[role=group]'), parts = group ? group.querySelectorAll('[role=spinbutton]') : [];
+  let whole = parts.length === 3 ? parts[0] : null;
+  while (whole && !whole.contains(parts[2])) whole = whole.parentElement;
+  return [pattern ? pattern[0] : e.placeholder, whole ? whole.textContent : '', e.value];
+})";
+
+/// Sets a value. Answers with why it cannot be, or else with what the element is to hold now, as `holding` tells it.
+inline constexpr std::string_view setValue = R"(async function(value) {)" PLIM_PUT PLIM_FIELD R"(
   if (!this.isConnected) return {gone: true};
-  const e = this.nodeType === 1 ? this : this.parentElement;
+  const e = fieldOf(this);
   const tell = () => {
     e.dispatchEvent(new Event('input', {bubbles: true, composed: true}));
     e.dispatchEvent(new Event('change', {bubbles: true}));
@@ -218,15 +308,17 @@ inline constexpr std::string_view setValue = R"(function(value) {
       found[0].selected = true;
       tell();
     }
-    return {done: true};
+    return e.multiple ? {} : {holds: plain(found[0].text)};
   }
   if (e.type === 'checkbox' || e.type === 'radio') {
     const on = ['on', '1', 'true', 'yes'].includes(value.toLowerCase());
     if (!on && !['off', '0', 'false', 'no'].includes(value.toLowerCase())) return {no: 'it takes on or off'};
     if (e.checked !== on) e.click();
-    return e.checked === on ? {done: true} : {no: 'it stayed as it was'};
+    return e.checked === on ? {} : {no: 'it stayed as it was'};
   }
   if (e.type === 'file') return {no: 'attach_file gives it a file'};
+  const elsewhere = {no: 'the keyboard does not go to it, as it is not shown or its page keeps the keyboard ' +
+                         'elsewhere; nothing was typed'};
   e.focus();
   if (['date', 'time', 'month', 'week', 'datetime-local', 'color', 'range'].includes(e.type)) {
     const set = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value').set;
@@ -239,22 +331,52 @@ inline constexpr std::string_view setValue = R"(function(value) {
                      'datetime-local': '2027-01-31T09:30', color: '#ff8800', range: `${e.min || 0} to ${e.max || 100}`};
       return {no: 'it takes ' + forms[e.type]};
     }
+    const holds = e.value;
     tell();
-    return {done: true};
+    return {holds};
   }
-  if (e.maxLength === 1 && value.length > 1) return {keys: true};
-  if (e.select) {
-    e.select();
-    return {type: true, empty: e.value === ''};
+  if (!e.select && !e.isContentEditable) return {no: 'it takes no value'};
+  const select = () => {
+    if (!isIn(e)) e.focus();
+    if (!isIn(e)) return false;
+    if (e.select) e.select(); else getSelection().selectAllChildren(e);
+    return true;
+  };
+  if (!select()) return elsewhere;
+  if (e.maxLength === 1 && value.length > 1) return await putEach(e, value) ? {} : elsewhere;
+  if (e.isContentEditable) {
+    await pause(50);  // editors learn of a selection late
+    if (!isIn(e) && !select()) return elsewhere;
   }
-  if (!e.isContentEditable) return {no: 'it takes no value'};
-  getSelection().selectAllChildren(e);
-  return {type: true, empty: e.textContent === ''};
+  const isEmpty = (e.select ? e.value : e.textContent) === '';
+  if ((value || !isEmpty) && !put(e, value)) return elsewhere;
+  const taken = e.select && e.value !== '';
+  if (e.select) e.dispatchEvent(new Event('change', {bubbles: true}));  // as leaving the field would
+  return {holds: value, taken};
 })";
 
-/// Tells the page that the value is complete, as leaving the field would.
-inline constexpr std::string_view changed = R"(function() {
-  if (this.value !== undefined) this.dispatchEvent(new Event('change', {bubbles: true}));
+/// What the element holds; nothing when it is gone.
+inline constexpr std::string_view holding = R"(function() {)" PLIM_FIELD R"(
+  const e = fieldOf(this);
+  if (!e || !e.isConnected) return null;
+  if (e.tagName === 'SELECT') return e.selectedOptions[0] ? e.selectedOptions[0].text : '';
+  return e.value === undefined ? e.innerText : String(e.value);
+})";
+
+#undef PLIM_PUT
+#undef PLIM_FIELD
+
+/// Whether a text can be typed into it.
+inline constexpr std::string_view isField = R"(function() {
+  return this.isConnected && (this.isContentEditable || this.matches('input,textarea'));
+})";
+
+/// Ends once the page has drawn what came last; one that draws nothing is not waited for.
+inline constexpr std::string_view drawn = R"(function() {
+  return new Promise(done => {
+    requestAnimationFrame(() => setTimeout(done));
+    setTimeout(done, 100);
+  });
 })";
 
 /// The choices of a closed list; nothing for any other element.

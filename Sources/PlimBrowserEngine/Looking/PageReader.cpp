@@ -52,7 +52,7 @@ constexpr std::string_view portrait = R"(function() {
   };
   const all = Array.from(e.attributes || [], a => [a.name, a.value]);
   if (label && !e.getAttribute('aria-label')) all.push(['aria-label', caption(label)]);
-  const secret = e.type === 'password' || getComputedStyle(e).webkitTextSecurity !== 'none';
+  const secret = e.type === 'password' || getComputedStyle(e.nodeType === 1 ? e : e.parentElement || document.body).webkitTextSecurity !== 'none';
   const value = e.value === undefined ? null : String(e.value);
   return {name: e.nodeName, attributes: all, checked: !!e.checked, secret,
           value: secret && value ? '\u2022'.repeat(value.length) : value,
@@ -213,6 +213,11 @@ std::optional<std::string> PageReader::resolved(const PageNode& node) {
   } catch (const CallRefused&) {
     return std::nullopt;
   }
+}
+
+std::optional<PageObject> PageReader::object(const PageNode& node) {
+  const std::optional<std::string> id = resolved(node);
+  return id ? std::optional(PageObject{node.session, *id, {}}) : std::nullopt;
 }
 
 std::optional<PageNode> PageReader::again(const Kept& lost) {

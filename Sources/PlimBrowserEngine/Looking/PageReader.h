@@ -48,6 +48,9 @@ class PageReader {
 
   /// The element that a function of JavaScript answers with when it is called on this one; missing for none.
   std::optional<PageNode> other(const PageObject& object, std::string_view function, Base::JSON::Array arguments);
+  /// A field of a page as its scripts have it; missing when it is gone.
+  std::optional<PageObject> object(const PageNode& node);
+  PageNode nodeOf(const PageObject& object);
   /// Calls a function of JavaScript on the element; its answer.
   Base::JSON run(const PageObject& object, std::string_view function, Base::JSON::Array arguments = {});
 
@@ -68,7 +71,6 @@ class PageReader {
   Kept kept(const std::string& element);
   std::optional<PageNode> again(const Kept& lost);
   std::optional<std::string> resolved(const PageNode& node);
-  PageNode nodeOf(const PageObject& object);
 
   Tabs& tabs_;
   const PlimCore::BrowserPolicy& policy_;

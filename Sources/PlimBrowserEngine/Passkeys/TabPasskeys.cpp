@@ -9,17 +9,46 @@ namespace PlimBrowserEngine {
 
 using Base::JSON;
 
+namespace {
+
+/// The browser begins the count of a new passkey at one. What the vault has kept counts nothing and answers with zero,
+/// which sites take for a copied key then; so it begins at zero here. Nothing signs the count of a new passkey unless
+/// the site asks for proof of who made it.
+constexpr std::string_view countsNothing = R"({
+  const create = CredentialsContainer.prototype.create, count = [33, 37];
+  CredentialsContainer.prototype.create = async function(wish) {
+    if (!wish || !wish.publicKey) return create.call(this, wish);
+    const made = await create.call(this, {...wish, publicKey: {...wish.publicKey, attestation: 'none'}});
+    const data = new Uint8Array(made.response.getAuthenticatorData());
+    const whole = new Uint8Array(made.response.attestationObject), at = whole.length - data.length;
+    if (data.every((byte, i) => whole[at + i] === byte)) {
+      data.fill(0, ...count);
+      whole.subarray(at).fill(0, ...count);
+    }
+    return made;
+  };
+})";
+
+}  // namespace
+
 std::string TabPasskeys::authenticator(const std::string& tab) {
   Base::Monitor::Hold hold(making_);
   const Tab it = tabs_.at(tab);
   if (it.authenticator) return *it.authenticator;
   tabs_.call(it.session, "WebAuthn.enable", {{"enableUI", false}});
-  const JSON options = {{"protocol", "ctap2"},    {"transport", "internal"},
-                        {"hasResidentKey", true}, {"hasUserVerification", true},
-                        {"isUserVerified", true}, {"automaticPresenceSimulation", true}};
+  const JSON options = {{"protocol", "ctap2"},
+                        {"transport", "internal"},
+                        {"hasResidentKey", true},
+                        {"hasUserVerification", true},
+                        {"isUserVerified", true},
+                        {"automaticPresenceSimulation", true},
+                        {"defaultBackupEligibility", true},
+                        {"defaultBackupState", true}};
   const JSON made = tabs_.call(it.session, "WebAuthn.addVirtualAuthenticator", {{"options", options}});
   const std::optional<std::string> id = made.textAt("authenticatorId");
   if (!id) throw PlimCore::BrowserUnavailable("Chrome made no passkey authenticator");
+  tabs_.call(it.session, "Page.addScriptToEvaluateOnNewDocument",
+             {{"source", countsNothing}, {"runImmediately", true}});
   tabs_.with(tab, [&](Tab& now) { now.authenticator = id; });
   return *id;
 }
@@ -39,7 +68,7 @@ void TabPasskeys::lend(const PlimCore::Passkey& passkey, const std::string& pkcs
                                     {"rpId", passkey.site},
                                     {"privateKey", Base::base64(pkcs8)},
                                     {"userHandle", Base::base64(passkey.userHandle.bytes)},
-                                    {"signCount", 0},
+                                    {"signCount", -1},  // each answer counts on from it, and is to say zero
                                     {"userName", passkey.user},
                                     {"backupEligibility", true},
                                     {"backupState", true}}}});

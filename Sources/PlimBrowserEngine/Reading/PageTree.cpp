@@ -160,6 +160,7 @@ class Builder {
 
   void visit(const Place& at, int index, Surroundings around, TextFlow& out) {
     const Document::Element& it = at.page.at(index);
+    if (isFolded(at.page, index)) return;
     if (++around.depth > deepest || found_.size() >= mostNodes) {
       tree_.truncated = true;
       return;
@@ -171,6 +172,13 @@ class Builder {
     // What is not drawn has nothing to show, but an element without a box of its own may hold some that have one.
     if (it.layout < 0 && it.name != "OPTION" && it.children.empty()) return;
     element(at, index, around, out);
+  }
+
+  /// What a closed `<details>` holds is laid out, and nobody sees or reaches it.
+  static bool isFolded(const Document& page, int index) {
+    const int around = page.at(index).parent;
+    return around >= 0 && page.at(around).name == "DETAILS" && !page.attribute(around, "open") &&
+           page.at(index).name != "SUMMARY";
   }
 
   Surroundings inside(const Place& at, int index, Surroundings around) const {

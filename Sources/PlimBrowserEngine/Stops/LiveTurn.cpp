@@ -286,6 +286,7 @@ void LiveTurn::tap(const BrowserHand& hand) {
              {"clickCount", count},
              {"force", BrowserHands::mouseForce}}};
   };
+  services_.hands.forget(hand.tab);
   services_.tabs.callAll(session, {mouse("mouseMoved", "none", 0), mouse("mousePressed", "left", 1)});
   Base::pause(Base::bootClock(), held);
   services_.tabs.callAll(session, {mouse("mouseReleased", "left", 1)});

@@ -266,6 +266,11 @@ void Stops::through(const Stop& stop, const std::string& tab) {
     const std::string handle = stop.event.handle.value_or("");
     const bool isNumber = std::from_chars(handle.data(), handle.data() + handle.size(), field).ec == std::errc();
     tabs_.with(tab, [&](Tab& it) { it.chooser = isNumber ? std::optional(field) : std::nullopt; });
+    if (!isNumber) {
+      throw BrowserBlocked(block, {BrowserBlocked::End::Refused{
+                                      "this chooser of the page takes no file here, as there is no field behind it; "
+                                      "where the page also takes files another way, use that"}});
+    }
     throw BrowserBlocked(block, {BrowserBlocked::End::FileWanted{block.detail == "multiple"}});
   }
 

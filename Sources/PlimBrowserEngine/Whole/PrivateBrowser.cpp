@@ -6,11 +6,15 @@
 
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
+#include "Base/Text/URL.h"
 #include "PlimBrowserEngine/Acting/Keys.h"
+#include "PlimBrowserEngine/Acting/Scripts.h"
 #include "PlimBrowserEngine/Looking/SignInForms.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Files/FileShare.h"
 #include "PlimCore/Outline/ElementID.h"
+#include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Settings/BrowserPolicy.h"
 
 namespace PlimBrowserEngine {
@@ -73,9 +77,35 @@ constexpr const char* boxesOfCode = R"(function(at) {
   return field || null;
 })";
 
-void eachSecret(const AXNode& node, const std::function<void(const AXNode&)>& work) {
-  if (node.role == "AXSecureTextField") work(node);
-  for (const AXNode& child : node.children) eachSecret(child, work);
+/// What a field holds that agents can write in; nothing for others.
+constexpr const char* wholeText = R"(function() {
+  if (this.readOnly || this.type === 'password') return null;
+  if (this.isContentEditable) return this.innerText;
+  return ['INPUT', 'TEXTAREA'].includes(this.tagName) ? String(this.value) : null;
+})";
+
+/// What is selected, between the text before and behind it.
+constexpr const char* selected = R"(function() {
+  const near = 400, from = this.selectionStart, to = this.selectionEnd;
+  if (typeof from === 'number') {
+    return [this.value.slice(0, from).slice(-near), this.value.slice(from, to), this.value.slice(to).slice(0, near)];
+  }
+  const all = getSelection();
+  if (!all.rangeCount || all.isCollapsed) return null;
+  const its = all.getRangeAt(0), text = node => node.nodeType === 3 ? node.data : '';
+  return [text(its.startContainer).slice(0, its.startOffset).slice(-near), all.toString(),
+          text(its.endContainer).slice(its.endOffset).slice(0, near)];
+})";
+
+/// As outlines tell it.
+PlimCore::TextPlace placeOf(const Tab& tab) {
+  const std::optional<Base::URL> address = Base::URL::parse(tab.url);
+  return {.app = PlimCore::PlimBrowser::app(tab.id), .site = address ? address->host : std::nullopt};
+}
+
+void eachNode(const AXNode& node, const std::function<void(const AXNode&)>& work) {
+  work(node);
+  for (const AXNode& child : node.children) eachNode(child, work);
 }
 
 }  // namespace
@@ -86,6 +116,7 @@ PrivateBrowser::PrivateBrowser(Services services)
               {[this](const Connection::Event& each) { event(each); }, [this](Connection& each) { started(each); }}),
       tabs_(chrome_, services_.policy, services_.folder, services_.log),
       reader_(tabs_, services_.policy),
+      texts_(services_.filter),
       hands_(tabs_, reader_, services_.policy,
              [this](const PlimProtocol::BrowserPointer& step) {
                watch_.pointed(step);
@@ -146,10 +177,26 @@ void PrivateBrowser::quitWhenIdle() {
       while (const auto left = tabs_.find([&](const Tab& tab) { return !isUsed(tab); })) closeUnused(*left);
       continue;
     }
+    // Who opens the first tab has none yet.
+    Base::Monitor::Hold hold(openingMonitor_);
+    if (opening_ > 0 || tabs_.find(isUsed)) continue;
     services_.log("nobody uses it; it quits until it is needed");
     chrome_.quit();
   }
 }
+
+/// As long as it lives the browser stays, though it has no tab. One that is just quitting is waited for.
+struct PrivateBrowser::Opening {
+  explicit Opening(PrivateBrowser& of) : browser(of) { add(1); }
+  ~Opening() { add(-1); }
+  Opening(const Opening&) = delete;
+  Opening& operator=(const Opening&) = delete;
+  void add(int count) {
+    Base::Monitor::Hold hold(browser.openingMonitor_);
+    browser.opening_ += count;
+  }
+  PrivateBrowser& browser;
+};
 
 /// Tabs that agents left behind are not to pile up.
 void PrivateBrowser::closeUnused(const std::string& tab) {
@@ -182,6 +229,10 @@ void PrivateBrowser::act(const std::string& tab, const std::function<void()>& wo
   } catch (const PlimCore::BrowserTabLost& lost) {
     // A window that signs somebody in closes itself when it is done.
     if (lost.why != PlimCore::BrowserTabLost::Why::closed) throw;
+    return;
+  }
+  if (!texts_.fields(tab).empty() && checkTexts(tab)) {
+    PlimCore::CallSteps::note({std::string(PlimCore::CallStep::opened), "ok"});
   }
 }
 
@@ -201,6 +252,7 @@ void PrivateBrowser::onElement(const std::string& element, const std::function<v
 
 void PrivateBrowser::click(const std::string& element, PlimCore::MouseButton button, int64_t count) {
   const std::string tab = tabs_.pick(reader_.tabOf(element));
+  beginStep(tab, {}, element);
   copying(tab, [&] {
     onElement(element, [&](const auto& it) {
       hands_.click(it, button, count);
@@ -211,10 +263,10 @@ void PrivateBrowser::click(const std::string& element, PlimCore::MouseButton but
 
 void PrivateBrowser::copying(const std::string& tab, const std::function<void()>& step) {
   // A page may copy what its fields hold, and a selection reaches over editors.
-  const bool isHidden = !tabs_.at(tab).given.empty();
+  const bool isHidden = !tabs_.at(tab).given.empty() || selectsPartOfValue(tab);
   const auto copied = clipboard_.during(step, !isHidden);
   if (!copied) return;
-  tabs_.note(tab, isHidden ? "something was copied that you do not get: a field here holds what is hidden from you"
+  tabs_.note(tab, isHidden ? "something was copied that you do not get: what is hidden from you stands here"
                            : "copied, for you to paste here: " + *copied);
 }
 
@@ -227,6 +279,7 @@ void PrivateBrowser::scroll(const std::string& element, double dx, double dy) {
 }
 
 void PrivateBrowser::drag(const std::string& from, const std::string& to) {
+  beginStep(tabs_.pick(reader_.tabOf(from)));
   onElement(from, [&](const auto& it) {
     const std::optional<AXNode> node = reader_.describe(it.tab, it.object);
     if (node && node->role == "AXSecureTextField") {
@@ -237,7 +290,9 @@ void PrivateBrowser::drag(const std::string& from, const std::string& to) {
 }
 
 void PrivateBrowser::setValue(const std::string& element, const std::string& value, const Place& tab) {
-  if (element == PlimCore::ElementID::focused) {
+  const bool isFocused = element == PlimCore::ElementID::focused;
+  beginStep(tabs_.pick(isFocused ? tab : Place(reader_.tabOf(element))), value);
+  if (isFocused) {
     const std::string its = tabs_.pick(tab);
     return act(its, [&] {
       std::optional<PageObject> field = reader_.focused(its);
@@ -250,12 +305,14 @@ void PrivateBrowser::setValue(const std::string& element, const std::string& val
 
 void PrivateBrowser::type(const std::string& text, const Place& tab) {
   const std::string its = tabs_.pick(tab);
+  beginStep(its, PlimCore::writtenText({PlimCore::Action::Type{text}}));
   act(its, [&] { hands_.type(its, text); });
 }
 
 void PrivateBrowser::key(const PlimCore::KeyCombo& combo, const Place& tab) {
   const std::string its = tabs_.pick(tab);
   const std::string key = PlimCore::keyName(combo.key);
+  beginStep(its, PlimCore::writtenText({PlimCore::Action::Key{combo}}));
   constexpr int64_t control = 2, shift = 8;
   const int64_t with = modifiersOf(combo);
   const auto press = [&] { act(its, [&] { hands_.key(its, combo); }); };
@@ -282,6 +339,7 @@ void PrivateBrowser::open(const std::string& address, const Place& tab) {
     throw PlimCore::BrowserUnavailable(
         "the plim browser opens web addresses, which begin with https:// or http://, and files, with file:///");
   }
+  const Opening opening(*this);
   const bool isNew = !tabs_.isOpen(*tab);
   if (!isNew) stops_.clear(*tab, Stops::Wish::leave);
   try {
@@ -341,6 +399,7 @@ bool PrivateBrowser::focusLonePassword(const Place& tab) {
   const AXNode* field = firstSecret(page.root, count);
   if (count != 1) return false;
   const PageReader::Found found = reader_.find(PlimCore::ElementID{page.id, field->handle}.text());
+  hands_.forget(found.tab);
   return reader_.run(found.object, passwordOrAccount).boolean().value_or(false);
 }
 
@@ -365,12 +424,81 @@ bool PrivateBrowser::isPassword(const std::string& element, const Place& tab) {
 
 void PrivateBrowser::conceal(const std::string& element, const Place& tab) {
   const auto [its, field] = this->field(element, tab);
+  if (field) hide(its, *field);
+}
+
+void PrivateBrowser::hide(const std::string& tab, const PageObject& field) {
   constexpr int64_t mostBoxes = 12;
-  for (int64_t i = 0; field && i < mostBoxes; i++) {
-    const std::optional<PageNode> box = reader_.other(*field, boxesOfCode, {i});
+  for (int64_t i = 0; i < mostBoxes; i++) {
+    const std::optional<PageNode> box = reader_.other(field, boxesOfCode, {i});
     if (!box) return;
-    tabs_.with(its, [&](Tab& it) { it.given.insert(*box); });
+    tabs_.with(tab, [&](Tab& it) { it.given.insert(*box); });
   }
+}
+
+bool PrivateBrowser::hideOpened(const std::string& tab, const PlimCore::AXSnapshot& page) {
+  const Tab now = tabs_.at(tab);
+  const auto kept = std::ranges::find(now.pages, page.id, &KeptPage::snapshot);
+  if (kept == now.pages.end()) return false;
+  const PlimCore::TextPlace at = placeOf(now);
+  bool found = false;
+  eachNode(page.root, [&](const AXNode& field) {
+    const bool takesText = PlimCore::fieldFocusOf(field.role, std::nullopt) == PlimCore::FieldFocus::text;
+    const bool isFixed = field.state.find("read-only") != std::string::npos;
+    if (!takesText || isFixed || !field.value || field.value->empty() || field.handle < 1) return;
+    const PageNode& node = kept->elements->at(static_cast<size_t>(field.handle) - 1).node;
+    if (!texts_.isOpened(tab, node, *field.value, at)) return;
+    const std::optional<PageObject> object = reader_.object(node);
+    if (object) hide(tab, *object);
+    found |= object.has_value();
+  });
+  return found;
+}
+
+bool PrivateBrowser::checkTexts(const std::string& tab) {
+  bool found = false;
+  try {
+    const Tab now = tabs_.at(tab);
+    if (!now.stops.empty() || now.turn) return false;
+    std::vector<PageObject> fields;
+    if (auto focused = reader_.focused(tab)) fields.push_back(*std::move(focused));
+    for (const PageNode& each : texts_.fields(tab)) {
+      if (auto field = now.given.contains(each) ? std::nullopt : reader_.object(each)) fields.push_back(*field);
+    }
+    const PlimCore::TextPlace at = placeOf(now);
+    for (const PageObject& each : fields) {
+      const JSON text = reader_.run(each, wholeText);
+      if (!text.string() || !texts_.isOpened(tab, reader_.nodeOf(each), *text.string(), at)) continue;
+      hide(tab, each);
+      found = true;
+    }
+  } catch (const PlimCore::AgentError&) {
+    // The page is changing, and its fields with it.
+  }
+  return found;
+}
+
+void PrivateBrowser::beginStep(const std::string& tab, std::string written, const Place& pressed) {
+  checkTexts(tab);
+  bool chooses = false;
+  if (pressed && !texts_.fields(tab).empty()) {
+    constexpr std::string_view choices[] = {"AXLink", "AXRow", "AXCell", "AXTab", "AXMenuItem"};
+    const std::optional<AXNode> node = element(*pressed, {});
+    chooses = node && std::ranges::count(choices, node->role) > 0;
+  }
+  texts_.step(tab, std::move(written), chooses);
+}
+
+bool PrivateBrowser::selectsPartOfValue(const std::string& tab) {
+  const Tab now = tabs_.at(tab);
+  const std::optional<PageObject> field = reader_.focused(tab);
+  const JSON answer =
+      field ? reader_.run(*field, selected)
+            : tabs_.evaluate(now.session, "(" + std::string(selected) + ").call(document)").value_or(JSON());
+  const JSON::Array* parts = answer.array();
+  if (!parts || parts->size() != 3) return false;
+  const auto part = [&](size_t i) { return (*parts)[i].string() ? *(*parts)[i].string() : std::string(); };
+  return texts_.isPartOfValue(part(0), part(1), part(2), placeOf(now));
 }
 
 std::optional<std::string> PrivateBrowser::reported(const PlimCore::Block& block, const std::string& tab) {
@@ -398,7 +526,9 @@ PlimCore::AXSnapshot PrivateBrowser::read(const Place& tab) {
   while (true) {
     stops_.clear(its, Stops::Wish::look);
     try {
-      return reader_.read(its);
+      PlimCore::AXSnapshot page = reader_.read(its);
+      if (!hideOpened(its, page)) return page;
+      reader_.forget(page.id);
     } catch (const TabStopped&) {
       // Once more, when that is met.
     }
@@ -415,15 +545,37 @@ std::optional<PlimCore::AXNode> PrivateBrowser::element(const std::string& id, c
   try {
     const bool focused = id == PlimCore::ElementID::focused;
     const std::string its = tabs_.pick(focused ? tab : Place(reader_.tabOf(id)));
+    checkTexts(its);
     const std::optional<PageObject> object = focused ? reader_.focused(its) : std::optional(reader_.find(id).object);
-    std::optional<AXNode> node = object ? reader_.describe(its, *object) : std::nullopt;
-    if (node && node->role != "AXSecureTextField") {
-      const JSON text = reader_.run(*object, "function() { return this.isContentEditable ? this.innerText : null }");
-      if (text.string()) node->value = *text.string();
-    }
-    return node;
+    return object ? described(its, *object) : std::nullopt;
   } catch (const PlimCore::AgentError&) {
     return std::nullopt;  // whoever acts on it learns why
+  }
+}
+
+std::optional<AXNode> PrivateBrowser::described(const std::string& tab, const PageObject& object) {
+  std::optional<AXNode> node = reader_.describe(tab, object);
+  if (!node || node->role == "AXSecureTextField") return node;
+  const JSON text = reader_.run(object, "function() { return this.isContentEditable ? this.innerText : null }");
+  if (text.string()) node->value = *text.string();
+  return node;
+}
+
+std::optional<PlimCore::AXFocus::Typed> PrivateBrowser::typedField(const std::string& tab) {
+  const std::optional<Hands::Typed> last = hands_.typed(tab);
+  if (!last) return std::nullopt;
+  try {
+    const JSON now = reader_.run(last->field, Scripts::holding);
+    PlimCore::AXFocus::Typed typed;
+    if (!now.string()) return typed;
+    typed.field = described(tab, last->field);
+    typed.changed = *now.string() != last->before;
+    // Words may stand behind what was typed into an editor, as in a field of several lines.
+    const bool isEditor = reader_.run(last->field, "function() { return this.isContentEditable }") == JSON(true);
+    if (isEditor && typed.field && typed.field->role == "AXTextField") typed.field->role = "AXTextArea";
+    return typed;
+  } catch (const PlimCore::AgentError&) {
+    return PlimCore::AXFocus::Typed();  // its page went on
   }
 }
 
@@ -432,6 +584,7 @@ void PrivateBrowser::forget(const std::string& snapshot) { reader_.forget(snapsh
 ShotPainter::Covered PrivateBrowser::screenshot(const Place& tab, const PlimCore::SecretFilter& filter) {
   const std::string its = tabs_.pick(tab);
   stops_.clear(its, Stops::Wish::look);
+  checkTexts(its);
   const std::string session = tabs_.at(its).session;
   const JSON shot = tabs_.call(session, "Page.captureScreenshot", {{"format", "png"}, {"optimizeForSpeed", true}});
   const std::optional<std::string> png = Base::fromBase64(shot.textAt("data").value_or(""));
@@ -441,8 +594,8 @@ ShotPainter::Covered PrivateBrowser::screenshot(const Place& tab, const PlimCore
   auto known = [&](int width, int) {
     const double scale = double(width) / double(services_.policy.browserViewportWidth);
     std::vector<AXNode::Rect> boxes;
-    eachSecret(page.root, [&](const AXNode& field) {
-      if (!field.frame || !field.value || field.value->empty()) return;
+    eachNode(page.root, [&](const AXNode& field) {
+      if (field.role != "AXSecureTextField" || !field.frame || !field.value || field.value->empty()) return;
       const AXNode::Rect& at = *field.frame;
       boxes.push_back({at.x * scale, at.y * scale, at.width * scale, at.height * scale});
     });
@@ -459,8 +612,10 @@ std::optional<PlimCore::AXFocus> PrivateBrowser::focus(const Place& tab) {
   const Tab now = tabs_.at(its);
   focus.window = PlimCore::toldAddress(now.url);
   if (!now.stops.empty() || now.turn) return focus;
+  focus.typed = typedField(its);
   try {
     if (const std::string title = tabs_.title(its); !title.empty()) focus.window = title;
+    checkTexts(its);
     if (auto object = reader_.focused(its)) {
       focus.element = reader_.describe(its, *object);
       if (now.pressed) addComplaint(*object, focus.notes);

@@ -3,6 +3,7 @@
 #include "PlimBrowserEngine/Acting/Hands.h"
 #include "PlimBrowserEngine/Acting/PageClipboard.h"
 #include "PlimBrowserEngine/AgentBrowser.h"
+#include "PlimBrowserEngine/Looking/PageTexts.h"
 #include "PlimBrowserEngine/Looking/QuietPages.h"
 #include "PlimBrowserEngine/Passkeys/TabPasskeys.h"
 #include "PlimBrowserEngine/Stops/Stops.h"
@@ -19,6 +20,7 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   struct Services {
     ChromeHost& host;
     ShotPainter& painter;
+    const PlimCore::SecretFilter& filter;
     const PlimCore::BrowserPolicy& policy;
     Base::Path folder;  ///< plim's own
     BrowserPerson person;
@@ -78,13 +80,26 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   std::string shown(const Place& tab);
   /// Runs a step that may copy, and tells the tab's agent what it has now.
   void copying(const std::string& tab, const std::function<void()>& step);
+  /// An element as it is now, with all of its text.
+  std::optional<PlimCore::AXNode> described(const std::string& tab, const PageObject& object);
+  std::optional<PlimCore::AXFocus::Typed> typedField(const std::string& tab);
   /// Why the browser itself did not let a form go.
   void addComplaint(const PageObject& field, std::vector<std::string>& notes);
+  struct Opening;
   void started(Connection& connection);
   void event(const Connection::Event& event);
   void quitWhenIdle();
   void closeUnused(const std::string& tab);
   bool holdsHidden(const std::string& tab);
+  /// From now on nothing reads what the field holds: the one way to hide it, whoever has put something into it.
+  void hide(const std::string& tab, const PageObject& field);
+  /// Hides the fields of a page in which an agent's last step has opened a hidden value. Whether there were any.
+  bool hideOpened(const std::string& tab, const PlimCore::AXSnapshot& page);
+  /// The same of the fields that are known, and the one with the focus, before anything of them is told.
+  bool checkTexts(const std::string& tab);
+  /// An agent's step begins in the tab: the text that it puts in, or the element that it presses.
+  void beginStep(const std::string& tab, std::string written = {}, const Place& pressed = {});
+  bool selectsPartOfValue(const std::string& tab);
   /// An element of an outline, or the one with the focus, with its tab.
   std::pair<std::string, std::optional<PageObject>> field(const std::string& element, const Place& tab);
 
@@ -92,6 +107,7 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   Chrome chrome_;
   Tabs tabs_;
   PageReader reader_;
+  PageTexts texts_;
   Hands hands_;
   PageClipboard clipboard_;
   TabWatch watch_;
@@ -99,7 +115,9 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   LocalPages local_;
   QuietPages quiet_;
   TabPasskeys passkeys_;
-  Base::Task idle_;  // ends first
+  Base::Monitor openingMonitor_;
+  int opening_ GUARDED_BY(openingMonitor_) = 0;  // so many are opening a page
+  Base::Task idle_;                              // ends first
 };
 
 }  // namespace PlimBrowserEngine

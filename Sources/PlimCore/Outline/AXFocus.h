@@ -19,6 +19,14 @@ struct AXFocus {
   int64_t windows = 0;                ///< how many the application has
   std::vector<std::string> notes;
 
+  /// The field of a page that the last text went into. The page may have passed the focus on since.
+  struct Typed {
+    std::optional<AXNode> field;  ///< as it is now, with all of its text; missing when it is gone
+    bool changed = false;         ///< it holds something else than before
+    bool operator==(const Typed&) const = default;
+  };
+  std::optional<Typed> typed = {};  ///< told once
+
   TextPlace place() const { return {bundleID, std::nullopt, window}; }
   bool operator==(const AXFocus&) const = default;
 };

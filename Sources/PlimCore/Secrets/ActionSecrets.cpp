@@ -70,6 +70,14 @@ bool mayPaste(const Action& action) {
       action.value);
 }
 
+std::string writtenText(const Action& action) {
+  if (const auto* type = action.as<Action::Type>()) return type->text.find('\b') == std::string::npos ? type->text : "";
+  if (const auto* set = action.as<Action::SetValue>()) return set->value;
+  const auto* key = action.as<Action::Key>();
+  const bool isSign = key && key->combo.modifiers.empty() && Base::characters(key->combo.key) == 1;
+  return isSign ? key->combo.key : "";
+}
+
 bool namesKept(const Action& action) { return !action.as<Action::AnswerPrompt>() && carriesSecret(action); }
 
 }  // namespace PlimCore

@@ -21,5 +21,7 @@ bool mayPaste(const Action& action);
 
 /// The action puts secrets in, so that it matters where it lands. A prompt of the desktop is no such place.
 bool namesKept(const Action& action);
+/// The text that an action puts in, as it stands there afterwards; empty when that cannot be told.
+std::string writtenText(const Action& action);
 
 }  // namespace PlimCore

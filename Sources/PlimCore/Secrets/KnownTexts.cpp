@@ -10,6 +10,9 @@
 #include "PlimCore/Secrets/Runs.h"
 
 namespace PlimCore {
+
+using namespace std::string_view_literals;
+
 namespace {
 
 /// Below it a text may well be a part of something else by chance, so it has to stand alone.
@@ -17,6 +20,16 @@ constexpr size_t surelyMeant = 8;
 
 /// Longer ones have line breaks of their own.
 constexpr size_t longestBroken = 256;
+
+/// Whether a text is too special to stand inside of a longer word by chance: long, and neither a number nor a word, or
+/// several with signs between them.
+bool isSpecial(std::string_view text) {
+  constexpr size_t shortest = 12;
+  const std::u32string points = Base::codePoints(text);
+  const auto isInWords = [](char32_t each) { return Base::isLetter(each) || U"-_.' "sv.find(each) != U""sv.npos; };
+  return points.size() >= shortest && std::ranges::any_of(points, Base::isLetter) &&
+         !std::ranges::all_of(points, isInWords);
+}
 
 size_t middle(size_t count) { return (count - KnownTexts::shortest) / 2; }
 
@@ -106,9 +119,10 @@ bool standsAlone(std::string_view text, size_t from, size_t to) {
 KnownTexts::Entry KnownTexts::entry(std::string_view text, uint64_t salt) {
   if (text.size() < shortest) return {};
   const Beginnings beginnings(static_cast<uint32_t>(salt));
+  const bool anywhere = isSpecial(text);
   auto formOf = [&](std::string_view form) {
     return Form{beginnings.markAt(form.data()), beginnings.markAt(form.data() + middle(form.size())),
-                static_cast<uint32_t>(form.size()), hashOf(form, salt)};
+                static_cast<uint32_t>(form.size()), hashOf(form, salt), anywhere};
   };
   return {formOf(text), formOf(looksOf(text))};
 }

@@ -49,9 +49,9 @@ class KnownTexts {
     Base::Range range;
     std::optional<std::string> whole;  ///< the text in one piece, where a line break stands in it
   };
-  /// Where known texts stand; of two at one place the longer. One that lies inside of a longer word is not meant, and
-  /// one of a few characters only counts when it stands alone. A narrow window or a letter may have broken one over
-  /// lines.
+  /// Where known texts stand; of two at one place the longer. One that lies inside of a longer word is not meant,
+  /// unless it is long and neither a word nor a number, and one of a few characters only counts when it stands alone. A
+  /// narrow window or a letter may have broken one over lines.
   std::vector<Found> find(std::string_view text) const;
   /// The same for a line read in a picture, where letters of like looks are taken for each other.
   std::vector<Found> findRead(std::string_view line) const;

@@ -28,6 +28,7 @@ bool InputSink::pastesHidden(const Action&) { return false; }
 bool InputSink::showsNothing(const Action&, const std::optional<std::string>&) { return false; }
 
 void InputSink::conceal(const Action&, const std::optional<std::string>&) {}
+std::shared_ptr<const void> InputSink::watchTexts(const Action&, const std::optional<std::string>&) { return nullptr; }
 
 std::optional<int64_t> InputSink::terminalOf(const Action&, const std::optional<std::string>&) { return std::nullopt; }
 

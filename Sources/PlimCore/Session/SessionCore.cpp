@@ -7,6 +7,7 @@
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
+#include "PlimCore/Secrets/HiddenInput.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/CorePolicy.h"
 #include "PlimCore/Shell/TerminalInput.h"
@@ -294,8 +295,12 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
     if (hides) sink.conceal(given, request.inApp);
     if (pastes) notePasted(request);
   };
+  const std::shared_ptr<const void> watched =
+      request.by.isAgent() && !hides ? sink.watchTexts(given, request.inApp) : nullptr;
   hide();
   if (hides && conceals && use.agent()->shows) CallSteps::note({std::string(CallStep::hidden), "ok"});
+  std::optional<Base::Bound<HiddenInput>::Scope> hidden;
+  if (use.agent() && carriesSecret(given)) hidden.emplace(HiddenInput::current, HiddenInput{use.agent()->at});
   if (quietly) {
     sink.performQuietly(action, request.inApp);
   } else if (request.inApp) {

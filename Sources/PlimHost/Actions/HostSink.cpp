@@ -16,6 +16,7 @@
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Person/PersonPrompt.h"
 #include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimCore/Shared/SignInPlace.h"
@@ -236,7 +237,9 @@ Target HostSink::pointFor(const Target& target) {
 /// What is selected in a field could be dragged to where it shows.
 void HostSink::refuseHidden(const Target& from) {
   const std::optional<Desktop::Element> there = elementAt(*from.point());
-  if (there && services_.reader.accessibility().read(*there).concealed) {
+  Desktop::Accessibility& accessibility = services_.reader.accessibility();
+  const auto pid = there ? accessibility.pid(*there) : std::nullopt;
+  if (there && (accessibility.read(*there).concealed || (pid && selectsPartOfValue(services_.reader, *pid)))) {
     throw ActionFailed("what that field holds is not for agents, so nothing is dragged from it");
   }
 }
@@ -290,9 +293,17 @@ bool HostSink::typeChoice(const Action::SetValue& set) {
   if (keys->down != 0) CallSteps::note({std::string(PlimCore::CallStep::keys), "sent"});
   const KeyboardOwner::Aim aim{keys->app};
   const auto bound = KeyboardOwner::aim.with(aim);
-  for (int64_t i = 0; i < std::abs(keys->down); i++, ++*aim.typed) {
-    services_.input.press({keys->down > 0 ? "down" : "up", {}});
-  }
+  const auto press = [&](int64_t down) {
+    for (int64_t i = 0; i < std::abs(down); i++, ++*aim.typed) {
+      services_.input.press({down > 0 ? "down" : "up", {}});
+    }
+    return isTaken();
+  };
+  if (press(keys->down)) return true;
+  // The first key may have opened the list, which return closes again.
+  const std::optional<ChoiceKeys> left = focusChoice(services_.reader, set.element, set.value);
+  if (!left || std::abs(left->down) != 1 || !press(left->down)) return false;
+  services_.input.press({"return", {}});
   return isTaken();
 }
 
@@ -679,6 +690,21 @@ void HostSink::conceal(const Action& action, const std::optional<std::string>& a
     for (const Desktop::Element& each : fieldsOf(action, app)) services_.reader.accessibility().conceal(each);
   } catch (const PlimCore::AgentError&) {
     // Whoever writes there learns that it is gone.
+  }
+}
+
+std::shared_ptr<const void> HostSink::watchTexts(const Action& action, const std::optional<std::string>& app) {
+  const bool mayChange = action.as<Action::Type>() || action.as<Action::SetValue>() || action.as<Action::Drag>();
+  if (!mayChange && !pressesSomething(action)) return nullptr;
+  try {
+    if (PlimCore::surfaceOf(action, app) == PlimCore::AgentSurface::browser) return nullptr;
+    const std::vector<Desktop::Element> fields = fieldsOf(action, app);
+    if (fields.empty()) return nullptr;
+    std::string written = PlimCore::writtenText(action);
+    if (written.empty()) written = services_.clipboard.note().value_or("");  // it may be pasted
+    return texts_.watch(fields, fields.back(), std::move(written));
+  } catch (const PlimCore::AgentError&) {
+    return nullptr;  // whoever acts there learns why
   }
 }
 

@@ -8,6 +8,7 @@
 #include "PlimCore/Session/Interfaces.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Input/KeyboardOwner.h"
+#include "PlimHost/Reader/WorkedTexts.h"
 
 namespace Desktop {
 class Apps;
@@ -28,8 +29,8 @@ class AXReader;
 class InputPoster;
 class KeyboardWatch;
 
-/// Carries out on this desktop what the session core has admitted. It keeps nothing but when it last pressed something:
-/// order and exclusion are the core's.
+/// Carries out on this desktop what the session core has admitted. It keeps when it last pressed something, and which
+/// texts agents work in that hold hidden values: order and exclusion are the core's.
 class HostSink : public PlimCore::InputSink {
  public:
   /// All of it outlives the sink.
@@ -47,7 +48,7 @@ class HostSink : public PlimCore::InputSink {
     PlimCore::SecretStore* vault = nullptr;              ///< missing where there is none
   };
 
-  explicit HostSink(Services services) : services_(services) {}
+  explicit HostSink(Services services) : services_(services), texts_(services.reader) {}
 
   void perform(const PlimCore::Action& action) override;
   /// Makes sure that the application is in front before each piece of what it gets, or works it behind the others.
@@ -60,6 +61,8 @@ class HostSink : public PlimCore::InputSink {
   bool pastesHidden(const PlimCore::Action& action) override;
   bool showsNothing(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
   void conceal(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
+  std::shared_ptr<const void> watchTexts(const PlimCore::Action& action,
+                                         const std::optional<std::string>& inApp) override;
   void endCommands() override;
   PlimCore::AppWindows windowsOf(const std::string& app) override;
   std::optional<uint32_t> windowOf(const PlimCore::Action& action) override;
@@ -108,6 +111,7 @@ class HostSink : public PlimCore::InputSink {
   void behind(const PlimCore::Action& action, const std::string& app);
 
   const Services services_;
+  WorkedTexts texts_;
   std::atomic<double> pressed_ = 0;  ///< on the monotonic clock
   /// Shared with the text on the clipboard, which programs may take later.
   const std::shared_ptr<Base::Tasks> pastes_ = std::make_shared<Base::Tasks>("pasting");

@@ -238,7 +238,8 @@ AgentCapture::Still AgentCapture::once(const Subject& subject, const ShotSource&
   if (problem) std::rethrow_exception(problem);
   if (window && !covers.unchecked.empty()) {
     throw AgentError(
-        "could not check the screenshot for keys (its application did not tell all in time), so it was not sent");
+        "could not check the screenshot for keys (its application did not tell all that shows there, or where), so it "
+        "was not sent");
   }
   double width = picture.width(), height = picture.height();
   auto inPicture = [&](const std::vector<AXNode::Rect>& frames) {

@@ -162,56 +162,73 @@ void SettingsGuard::look(const std::string& name, Known& known, double until) {
     return;
   }
   known.state.clear();
-  const Base::Path kept = keep(file, now, known.text);
   if (known.text.unreadable) known.text = {};  // nobody here knows its bytes
-  put(file, known.text);
+  const Base::Path kept = putBack(file, now.text, known.text);
   services_.log(name + ": changed while an agent was at work; put back until the person agrees" +
                 (kept.empty() ? "" : ". The changed one is " + kept.string()));
   if (now.text != known.text) ask(name, now, known.text, kept);
 }
 
-/// Gives the changed file another name beside its own, where whoever still writes it goes on. Empty when there is none.
-Base::Path SettingsGuard::keep(const Base::Path& file, const Found& changed, const Text& before) {
-  constexpr size_t most = 3;
-  if (!changed.text.bytes && !changed.text.unreadable) return {};
-  const std::string start = file.filename().string() + ".changed-";
+void SettingsGuard::flush(const Base::Path& folder) const {
+  try {
+    Base::flushFolder(folder);
+  } catch (const Base::FileError& error) {
+    services_.log(error.what());
+  }
+}
+
+/// A free name beside the file for one that was changed. Of those that were kept before the newest few stay, and what
+/// cannot be read.
+Base::Path SettingsGuard::nextName(const Base::Path& file, const std::string& name) {
+  constexpr size_t most = 2;
+  const std::string start = name + ".changed-";
+  const auto asked = asked_.find(name);
   int64_t last = 0;
-  std::map<int64_t, Base::Path> readable;
+  std::map<int64_t, Base::Path> older;
   std::error_code none;
   for (const auto& each : std::filesystem::directory_iterator(file.parent_path(), none)) {
-    const std::string name = each.path().filename();
-    const auto number = name.starts_with(start) ? Base::wholeNumber(name.substr(start.size())) : std::nullopt;
+    const std::string its = each.path().filename();
+    const auto number = its.starts_with(start) ? Base::wholeNumber(its.substr(start.size())) : std::nullopt;
     if (!number) continue;
     last = std::max(last, *number);
-    const Text its = read(each.path(), 0).text;
-    if (its.bytes && its.bytes == changed.text.bytes && !changed.isWritten) return each.path();
-    if (its.bytes) readable.emplace(*number, each.path());
+    const bool isAsked = asked != asked_.end() && asked->second == each.path();
+    if (!isAsked && read(each.path(), 0).text.bytes) older.emplace(*number, each.path());
   }
-  Base::Path kept = file.parent_path() / (start + std::to_string(last + 1));
-  const bool isLinked = changed.text.link != before.link;
-  if (changed.text.unreadable) {
-    const Base::Path its = isLinked ? file : behindLinks(file);
-    kept = its.parent_path() / kept.filename();  // no other disk
-    if (rename(its.c_str(), kept.c_str()) < 0) throw Base::FileError("could not be set aside", its, errno);
-    return kept;
+  for (; older.size() > most; older.erase(older.begin())) Base::removeFile(older.begin()->second);
+  return file.parent_path() / (start + std::to_string(last + 1));
+}
+
+/// Gives the changed file another name beside its own, where whoever still writes it goes on, and puts `before` in its
+/// place: in one step where the disk can, so that nothing is lost that comes in between. Gives the name; empty where
+/// there was no file.
+Base::Path SettingsGuard::putBack(const Base::Path& file, const Text& changed, const Text& before) {
+  if (!changed.bytes && !changed.unreadable) {
+    put(file, before);
+    return {};
   }
-  if (isLinked || linkat(AT_FDCWD, file.c_str(), AT_FDCWD, kept.c_str(), AT_SYMLINK_FOLLOW) < 0) {
-    try {
-      Base::writeFile(kept, *changed.text.bytes);
-    } catch (const Base::FileError& error) {
-      services_.log(std::string("not kept: ") + error.what());
-      return {};
+  const bool isSameLink = changed.link == before.link;
+  const Base::Path its = isSameLink ? behindLinks(file) : file, kept = nextName(its, file.filename());
+  if (before.bytes && (isSameLink || before.link.empty())) {
+    Base::writeFile(kept, *before.bytes);
+    if (renameat2(AT_FDCWD, kept.c_str(), AT_FDCWD, its.c_str(), RENAME_EXCHANGE) == 0) {
+      flush(its.parent_path());
+      return kept;
     }
   }
-  const auto asked = asked_.find(file.filename());
-  if (asked != asked_.end()) std::erase_if(readable, [&](const auto& each) { return each.second == asked->second; });
-  for (; readable.size() >= most; readable.erase(readable.begin())) Base::removeFile(readable.begin()->second);
+  if (before.bytes && changed.bytes) {
+    Base::writeFile(kept, *changed.bytes);
+  } else if (rename(its.c_str(), kept.c_str()) < 0) {
+    throw Base::FileError("could not be set aside", its, errno);
+  }
+  put(file, before);
   return kept;
 }
 
-/// One question at a time for a file: nobody agrees to something that changed while they read it.
+/// One question at a time for a file: nobody agrees to something that changed while they read it. Whoever agrees is
+/// asked about the newest change since; whoever does not is left alone.
 void SettingsGuard::ask(const std::string& name, const Found& changed, const Text& before, const Base::Path& kept) {
   if (!asked_.emplace(name, kept).second) {
+    later_.insert_or_assign(name, Later{changed, kept});
     return services_.log(name + ": the person is asked already about another change");
   }
   asking_.start([this, name, changed = changed, before, kept]() mutable {
@@ -222,7 +239,9 @@ void SettingsGuard::ask(const std::string& name, const Found& changed, const Tex
       services_.log(name + ": " + error.what());
     }
     Base::Monitor::Hold hold(monitor_);
+    if (isAgreed) seeLast(name);
     asked_.erase(name);
+    const auto later = later_.extract(name);
     Known& known = known_[name];
     if (!isAgreed) return services_.log(name + ": stays as it was");
     if (known.text != before) return services_.log(name + ": stays as the person has set it since");
@@ -230,7 +249,17 @@ void SettingsGuard::ask(const std::string& name, const Found& changed, const Tex
     put(services_.folder / name, known.text);
     if (!kept.empty()) Base::removeFile(kept);
     services_.log(name + ": counts as it was changed, as the person agreed");
+    if (later) ask(name, later.mapped().changed, known.text, later.mapped().kept);
   });
+}
+
+/// What was changed since the last look is not written over.
+void SettingsGuard::seeLast(const std::string& name) {
+  try {
+    look(name, known_[name], Base::monotonicClock().now() + patience);
+  } catch (const Base::FileError& error) {
+    services_.log(error.what());
+  }
 }
 
 /// Asks the person, once nobody writes the changed file any more.

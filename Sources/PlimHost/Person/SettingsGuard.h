@@ -57,11 +57,19 @@ class SettingsGuard {
     bool isWritten = false;  ///< somebody is not done with it
   };
 
+  struct Later {
+    Found changed;
+    Base::Path kept;
+  };
+
   static Found read(const Base::Path& file, double until);
   static Found settled(const Base::Path& file, double until);
   void look(const std::string& name, Known& known, double until) HOLDING(monitor_);
-  Base::Path keep(const Base::Path& file, const Found& changed, const Text& before) HOLDING(monitor_);
+  void seeLast(const std::string& name) HOLDING(monitor_);
+  Base::Path nextName(const Base::Path& file, const std::string& name) HOLDING(monitor_);
+  Base::Path putBack(const Base::Path& file, const Text& changed, const Text& before) HOLDING(monitor_);
   void put(const Base::Path& file, const Text& text) const;
+  void flush(const Base::Path& folder) const;
   void ask(const std::string& name, const Found& changed, const Text& before, const Base::Path& kept) HOLDING(monitor_);
   bool agrees(const std::string& name, Found& changed, const Text& before, const Base::Path& kept) const;
 
@@ -69,6 +77,7 @@ class SettingsGuard {
   Base::Monitor monitor_;
   std::map<std::string, Known> known_ GUARDED_BY(monitor_);       // by the names of the files
   std::map<std::string, Base::Path> asked_ GUARDED_BY(monitor_);  // what open questions are about, by the same names
+  std::map<std::string, Later> later_ GUARDED_BY(monitor_);       // the newest change since each of them began
   Base::Tasks asking_{"plim.settings"};                           // ends first
 };
 

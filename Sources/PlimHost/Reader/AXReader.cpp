@@ -12,6 +12,7 @@
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Outline/IDRun.h"
 #include "PlimCore/Person/PersonPrompt.h"
+#include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/Nodes.h"
 #include "PlimHost/Windows/OwnProgram.h"
@@ -84,11 +85,18 @@ bool AXReader::perform(std::string_view action, const Desktop::Element& element,
                     fmt::format("{} on {}: {}", action, what, meaning(static_cast<Desktop::Code>(code))));
 }
 
-void AXReader::keep(std::string id, const Desktop::Tree& tree) {
+bool AXReader::hidesValue(const Desktop::Properties& field, const PlimCore::TextPlace& at) const {
+  if (field.concealed || !field.value || !(PlimCore::PersonPrompt::isField(field.role) || field.role == "AXCell")) {
+    return false;
+  }
+  return !services_.filter.spans(*field.value, PlimCore::TextSource::element(field.role, at)).empty();
+}
+
+void AXReader::keep(std::string id, const Desktop::Tree& tree, const PlimCore::TextPlace& at) {
   Snapshot snapshot{std::move(id), {}};
   for (const Desktop::Tree::Node& each : tree.nodes) {
     const Desktop::Properties& it = each.properties;
-    snapshot.seen.push_back({each.element, it.role, it.label(), rect(it.frame)});
+    snapshot.seen.push_back({each.element, it.role, it.label(), rect(it.frame), hidesValue(it, at)});
   }
   Base::Monitor::Hold hold(monitor_);
   snapshots_.push_back(std::move(snapshot));
@@ -148,6 +156,9 @@ AXReader::Live AXReader::live(const std::string& id, Place place) {
   ScreenOwner::checkHandsOff(app, policy());
   Desktop::Properties now = accessibility().read(then.element);
   then.check(now, id);
+  if (accessibility().isInClosedWindow(then.element)) {
+    throw TargetError(TargetError::Kind::stale, id + " is gone: its window is closed");
+  }
   checkNotWaiting(app, then.element, id);
   auto frame = rect(now.frame);
   if (place == Place::same && then.frame && frame && !near(*then.frame, *frame, policy().agentElementMoveSlop)) {
@@ -167,6 +178,18 @@ std::optional<Desktop::Element> AXReader::element(const std::string& id) {
   } catch (const TargetError&) {
     return std::nullopt;  // forgotten, or never there
   }
+}
+
+std::vector<Desktop::Element> AXReader::coveredFields(const std::string& program) {
+  std::vector<Desktop::Element> fields;
+  Base::Monitor::Hold hold(monitor_);
+  for (const Snapshot& snapshot : snapshots_) {
+    for (const Seen& each : snapshot.seen) {
+      if (!each.isCovered || each.element.program() != program) continue;
+      if (std::ranges::count(fields, each.element) == 0) fields.push_back(each.element);
+    }
+  }
+  return fields;
 }
 
 std::optional<Desktop::Properties> AXReader::properties(const std::string& id) {

@@ -81,6 +81,8 @@ class AXReader {
   std::optional<Desktop::Properties> properties(const std::string& id);
   /// The same for the element itself.
   std::optional<Desktop::Element> element(const std::string& id);
+  /// The fields of a program, by its name on the accessibility bus, in which agents have seen that a value is hidden.
+  std::vector<Desktop::Element> coveredFields(const std::string& program);
 
   /// Throws PermissionMissing when applications cannot be read at all.
   void requireTrust() const;
@@ -105,6 +107,7 @@ class AXReader {
     std::string role;
     std::string label;
     std::optional<PlimCore::AXNode::Rect> frame;
+    bool isCovered = false;  ///< a field with a value in it that is hidden from agents
 
     /// Throws when the element, called `id` by the agent, is gone, or has become another: programs take the name of one
     /// that is gone for a new one, and fill the rows of a list with other contents.
@@ -118,7 +121,8 @@ class AXReader {
 
   Seen seen(const std::string& id);
   void checkNotWaiting(const Desktop::App& app, const Desktop::Element& element, const std::string& id) const;
-  void keep(std::string id, const Desktop::Tree& tree);
+  bool hidesValue(const Desktop::Properties& field, const PlimCore::TextPlace& at) const;
+  void keep(std::string id, const Desktop::Tree& tree, const PlimCore::TextPlace& at);
   Subject subjectOf(const Scope& scope);
   void askForWeb(const Desktop::App& app);
   void awaitPage(const Desktop::App& app) const;

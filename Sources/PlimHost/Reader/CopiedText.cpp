@@ -10,6 +10,7 @@
 #include "PlimCore/Secrets/SecretRef.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/FocusedField.h"
+#include "PlimHost/Reader/WorkedTexts.h"
 #include "System/Processes/Programs.h"
 
 namespace plim_host::CopiedText {
@@ -66,7 +67,9 @@ bool isHidden(AXReader& reader, Desktop::Clipboard& clipboard, Selection which) 
     if (const auto written = clipboard.note()) return PlimCore::SecretRef::any(*written);
   }
   const std::optional<Desktop::Clipboard::Copy> copy = clipboard.lastCopy(which);
-  return copy && reader.accessibility().concealed(copy->pid, copy->at);
+  if (!copy) return false;
+  return reader.accessibility().concealed(copy->pid, copy->at) ||
+         (which == Selection::selected && selectsPartOfValue(reader, copy->pid));
 }
 
 }  // namespace plim_host::CopiedText

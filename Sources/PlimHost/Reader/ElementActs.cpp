@@ -157,9 +157,10 @@ std::optional<TypedField> focusTypedField(AXReader& reader, const std::string& i
   Desktop::Element element = fieldFor(reader, id);
   Desktop::Accessibility& accessibility = reader.accessibility();
   Desktop::Properties now = accessibility.read(element);
-  const bool line = now.role == "AXTextField" || now.role == "AXSecureTextField" || now.role == "AXComboBox";
+  const std::string& role = now.ownRole();
+  const bool line = role == "AXTextField" || role == "AXSecureTextField" || role == "AXComboBox";
   const bool fits =
-      value.find('\t') == value.npos && (now.role == "AXTextArea" || (line && value.find('\n') == value.npos));
+      value.find('\t') == value.npos && (role == "AXTextArea" || (line && value.find('\n') == value.npos));
   if (!fits || !now.enabled.value_or(false)) return std::nullopt;
   if (accessibility.canSetValue(element) && !wantsKeys(reader, element, value)) return std::nullopt;
   Desktop::App owner = reader.owner(element);
@@ -181,6 +182,29 @@ bool hasChoice(AXReader& reader, const std::string& id, const std::string& value
   });
 }
 
+namespace {
+
+/// What a pop-up button offers, open or not. Toolkits hang it under a menu or list without a name.
+std::vector<Desktop::MenuItem> choicesOf(Desktop::Accessibility& accessibility, const Desktop::Element& button) {
+  std::vector<Desktop::MenuItem> items = accessibility.menuItems(button).value;
+  auto hasName = [](const Desktop::MenuItem& each) { return !each.title.empty(); };
+  while (!items.empty() && std::ranges::none_of(items, hasName)) {
+    items = accessibility.menuItems(items[0].element).value;
+  }
+  return items;
+}
+
+/// What opens the list of a pop-up button: in GTK 4 a button in it, in Java the whole.
+std::optional<Desktop::Element> openerOf(Desktop::Accessibility& accessibility, const Desktop::Element& button) {
+  const std::vector<Desktop::MenuItem> choices = choicesOf(accessibility, button);
+  if (!choices.empty() && accessibility.mayGoUnheard(choices.front().element)) return button;
+  const std::vector<Desktop::Tree::Node> inside = accessibility.walk({button}, {.levels = 2}).nodes;
+  const auto opener = std::ranges::find(inside, "AXButton", [](const auto& each) { return each.properties.role; });
+  return opener == inside.end() ? std::nullopt : std::optional(opener->element);
+}
+
+}  // namespace
+
 std::optional<Desktop::Point> openChoice(AXReader& reader, const std::string& id, const std::string& value) {
   Desktop::Accessibility& accessibility = reader.accessibility();
   const Desktop::Element button = fieldFor(reader, id);
@@ -193,9 +217,8 @@ std::optional<Desktop::Point> openChoice(AXReader& reader, const std::string& id
     std::erase_if(nodes, [](const auto& each) { return each.properties.role != "AXStaticText"; });
     return nodes;
   };
-  const std::vector<Desktop::Tree::Node> inside = accessibility.walk({button}, {.levels = 2}).nodes;
-  const auto opener = std::ranges::find(inside, "AXButton", [](const auto& each) { return each.properties.role; });
-  if (opener == inside.end() || accessibility.perform(opener->element, "AXPress") != Desktop::Code::ok) return {};
+  const std::optional<Desktop::Element> opener = openerOf(accessibility, button);
+  if (!opener || accessibility.perform(*opener, "AXPress") != Desktop::Code::ok) return {};
   std::vector<Desktop::Tree::Node> rows, before;
   // It unfolds.
   const bool isOpen = Base::within(3 * reader.policy().agentSettleMax, reader.policy().agentSettleStep, [&] {
@@ -212,7 +235,8 @@ std::optional<Desktop::Point> openChoice(AXReader& reader, const std::string& id
     }
     titles.push_back(title);
   }
-  accessibility.perform(opener->element, "AXPress");  // closes it again
+  accessibility.perform(*opener, "AXPress");   // closes it again
+  if (*opener == button) return std::nullopt;  // the rest of a long list is out of sight
   throw AXFailure(id + " shows no such choice; there: " + Base::joined(titles, ", "));
 }
 
@@ -223,16 +247,6 @@ bool isEmpty(AXReader& reader, const std::string& id) {
 }
 
 namespace {
-
-/// What a pop-up button offers, open or not. Toolkits hang it under a menu or list without a name.
-std::vector<Desktop::MenuItem> choicesOf(Desktop::Accessibility& accessibility, const Desktop::Element& button) {
-  std::vector<Desktop::MenuItem> items = accessibility.menuItems(button).value;
-  auto hasName = [](const Desktop::MenuItem& each) { return !each.title.empty(); };
-  while (!items.empty() && std::ranges::none_of(items, hasName)) {
-    items = accessibility.menuItems(items[0].element).value;
-  }
-  return items;
-}
 
 std::vector<Desktop::MenuItem>::const_iterator choiceIn(const std::vector<Desktop::MenuItem>& choices,
                                                         std::string_view value) {
@@ -257,8 +271,9 @@ void choose(AXReader& reader, const Desktop::Element& button, const std::string&
   const std::optional<std::string> before = now();
   const bool offersBefore = before && std::ranges::count(choices, *before, &Desktop::MenuItem::title) > 0;
   const bool changes = offersBefore && *before != choice->title;
-  const bool pressed = reader.perform("AXPress", choice->element, id) ||
-                       reader.accessibility().choose(button, choice - choices.begin()) == Desktop::Code::ok;
+  const bool pressed = !reader.accessibility().mayGoUnheard(choice->element) &&
+                       (reader.perform("AXPress", choice->element, id) ||
+                        reader.accessibility().choose(button, choice - choices.begin()) == Desktop::Code::ok);
   if (!pressed || (changes && !Base::within(reader.policy().typeInsertWait, reader.policy().typeKeyPoll,
                                             [&] { return now() != before; }))) {
     throw ChoiceNotTaken(id + " takes a choice only while it is open: click it, type the choice and press return");
@@ -321,7 +336,9 @@ std::optional<ChoiceKeys> focusChoice(AXReader& reader, const std::string& id, c
   const auto now = choiceIn(choices, accessibility.read(button).value.value_or(""));
   const auto then = choiceIn(choices, value);
   const bool isKnown = now != choices.end() && then != choices.end();
-  return ChoiceKeys{owner.id, *focused == button, isKnown ? then - now : 0};
+  // Where a press goes unheard, each letter would choose.
+  const bool takesLetters = *focused == button && !(isKnown && accessibility.mayGoUnheard(then->element));
+  return ChoiceKeys{owner.id, takesLetters, isKnown ? then - now : 0};
 }
 
 }  // namespace plim_host

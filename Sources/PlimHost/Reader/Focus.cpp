@@ -104,10 +104,7 @@ void noteSelection(AXReader& reader, Look& look) {
 void noteChoice(AXReader& reader, Look& look) {
   const std::optional<PlimCore::AXNode>& field = look.focus->element;
   if (!field || (field->role != "AXTextField" && field->role != "AXComboBox")) return;
-  const auto parent = reader.accessibility().parent(*look.element).value;
-  const std::string around = parent ? reader.accessibility().read(*parent).role : "";
-  const bool isChoice = field->role == "AXComboBox" || around == "AXComboBox" || around == "AXPopUpButton";
-  if (!isChoice || enclosing(reader, *look.element, {"AXWebArea"})) return;
+  if (!reader.accessibility().holdsChoice(*look.element) || enclosing(reader, *look.element, {"AXWebArea"})) return;
   look.focus->notes.push_back("a choice that can be written: what stands here counts once return is pressed in it");
 }
 

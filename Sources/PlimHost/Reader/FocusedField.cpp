@@ -66,7 +66,7 @@ std::optional<FocusedField> focusedField(AXReader& reader, const std::optional<s
   if (!element) return std::nullopt;
   Desktop::Properties it = reader.accessibility().read(*element);
   FocusedField field{.app = owner->name,
-                     .role = it.role,
+                     .role = it.ownRole(),
                      .subrole = it.subrole,
                      .mark = fmt::format("{}:{}", *owner->pid, element->hash()),
                      .page = pageOf(reader, *element),

@@ -228,7 +228,7 @@ PlimCore::AXSnapshot AXReader::read(const Scope& scope) {
     searchBehind(subject.windows, text, tree, snapshot);
   }
   snapshot.id = fmt::format("s{}", PlimCore::IDRun::shared().next());
-  keep(snapshot.id, tree);
+  keep(snapshot.id, tree, snapshot.place());
   return snapshot;
 }
 

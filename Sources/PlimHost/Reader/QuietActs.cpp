@@ -87,7 +87,7 @@ class Behind {
   bool done(QuietKey key) {
     switch (key) {
       case QuietKey::confirm:
-        if (accessibility_.read(element_).role != "AXTextArea") return act("AXConfirm");
+        if (!takesLines(reader_, element_)) return act("AXConfirm");
         PlimCore::CallSteps::note({std::string(PlimCore::CallStep::brokenLine), "text"});
         return insert("\n");
       case QuietKey::cancel:

@@ -74,7 +74,7 @@ bool wantsKeys(const AXReader& reader, std::string_view text) {
 }
 
 bool takesLines(AXReader& reader, const Element& element) {
-  return reader.accessibility().read(element).role == "AXTextArea";
+  return reader.accessibility().read(element).ownRole() == "AXTextArea";
 }
 
 bool insertLineBreak(AXReader& reader) {

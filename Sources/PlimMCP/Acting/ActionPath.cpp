@@ -177,17 +177,22 @@ class StepsTaken {
   Ways ways() const {
     const Counts now = counts();
     auto took = [&](size_t kind) { return now[kind] > before_[kind]; };
-    return {.behind = took(0), .typed = took(1), .landed = took(2), .brokenLine = took(3), .hidden = took(4)};
+    return {.behind = took(0),
+            .typed = took(1),
+            .landed = took(2),
+            .brokenLine = took(3),
+            .hidden = took(4),
+            .opened = took(5)};
   }
 
  private:
-  using Counts = std::array<size_t, 5>;
+  using Counts = std::array<size_t, 6>;
   static Counts counts() {
     using PlimCore::CallStep;
     const auto* steps = PlimCore::CallSteps::current.get();
     auto count = [&](std::string_view kind) { return steps ? (*steps)->count(kind) : 0; };
-    return {count(CallStep::behind), count(CallStep::keys), count(CallStep::landed), count(CallStep::brokenLine),
-            count(CallStep::hidden)};
+    return {count(CallStep::behind),     count(CallStep::keys),   count(CallStep::landed),
+            count(CallStep::brokenLine), count(CallStep::hidden), count(CallStep::opened)};
   }
 
   const Counts before_;

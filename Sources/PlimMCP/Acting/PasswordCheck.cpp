@@ -88,7 +88,10 @@ const std::string* textOf(const Action& action) {
 
 bool showsItsText(const CoreRunner& runner, const std::string& element, const std::optional<std::string>& app) {
   const std::optional<PlimCore::AXNode> node = elementNow(runner, element, app);
-  return node && PlimCore::fieldFocusOf(node->role, std::nullopt) != PlimCore::FieldFocus::password;
+  if (!node) return false;
+  // What is hidden from agents alone shows to everybody else.
+  const bool isHidden = node->state.find(PlimCore::AXNode::hiddenState) != std::string::npos;
+  return isHidden || PlimCore::fieldFocusOf(node->role, std::nullopt) != PlimCore::FieldFocus::password;
 }
 
 std::optional<PasswordFill> checkPassword(CoreRunner& runner, const Caller& caller, const Action& action,

@@ -6,8 +6,10 @@
 
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
+#include "Base/Threads/Within.h"
 #include "Base/Time/Clock.h"
 #include "PlimCore/Admission/Surface.h"
+#include "PlimCore/Browser/FieldText.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
@@ -35,37 +37,57 @@ bool staysInField(const std::string& typed) {
   return Base::lines(typed).size() <= 1 && typed.find_first_of("\t\b") == std::string::npos;
 }
 
-/// For comparing: editors of web pages keep a space at an end, or next to another, as one that does not break.
-std::string plain(std::string_view text) { return Base::nfc(Base::replaced(text, "\u00A0", " ")); }
-
-/// Forms write the numbers of cards, accounts and phones in groups while they are typed.
-bool isGrouped(const std::string& value, const std::string& typed) {
-  auto bare = [](const std::string& text) {
-    std::u32string points = Base::codePoints(text);
-    std::erase_if(points, [](char32_t each) { return !Base::isAlphanumeric(each); });
-    return points;
-  };
-  const std::u32string whole = bare(typed);
-  return !whole.empty() && bare(value) == whole;
-}
-
 /// Whether the field shows what was typed, behind whatever it held before. In a field of one line no more words may
 /// follow: they are a completion, or the rest of what was selected only in part. Units, signs and the ending of a
 /// file's name are fine, but for one that was typed as well.
 bool holds(const AXNode& field, const std::string& typed) {
+  using PlimCore::FieldText::plain;
   const std::string value = plain(*field.value), text = plain(typed);
   const size_t at = value.rfind(text);
-  if (at == std::string::npos) return isGrouped(value, text);
+  if (at == std::string::npos) return PlimCore::FieldText::says(value, text);
   const std::u32string behind = Base::codePoints(std::string_view(value).substr(at + text.size()));
   auto isWord = [](char32_t each) { return Base::isLetter(each) || Base::isDigit(each); };
   if (field.role == "AXTextArea" || std::ranges::none_of(behind, isWord) || behind.starts_with(U' ')) return true;
   return behind.starts_with(U'.') && !Base::codePoints(text).ends_with(behind);
 }
 
-std::string shownValue(const PlimCore::AXFocus& at, const CoreRunner& runner) {
-  const AXNode& field = *at.element;
+/// The digits of an amount, whatever its sign, currency and separators: "1200.5" for "-€ 1,200.50". Missing for other
+/// texts.
+std::optional<std::string> amountIn(std::string_view text) {
+  constexpr size_t longestUnit = 4, mostDecimals = 2;
+  const auto isDigit = [](char each) { return each >= '0' && each <= '9'; };
+  const std::u32string points = Base::codePoints(text);
+  if (std::ranges::count_if(points, Base::isLetter) > static_cast<std::ptrdiff_t>(longestUnit)) return std::nullopt;
+  std::string digits, decimals;
+  const size_t point = text.find_last_of(".,"), end = text.find_last_of("0123456789");
+  if (end == text.npos) return std::nullopt;
+  const bool hasDecimals = point != text.npos && point < end && end - point <= mostDecimals;
+  for (size_t at = 0; at <= end; at++) {
+    if (isDigit(text[at])) (hasDecimals && at > point ? decimals : digits) += text[at];
+  }
+  digits.erase(0, std::min(digits.find_first_not_of('0'), digits.size()));
+  decimals.erase(decimals.find_last_not_of('0') + 1);
+  return digits + "." + decimals;
+}
+
+/// Whether the field holds the typed amount in a form of the program's own, as with a currency or a sign.
+bool isSameAmount(const AXNode& field, const std::string& typed) {
+  const bool isPlain = std::ranges::none_of(Base::codePoints(typed), Base::isLetter);
+  if (!isPlain || !field.value || isSecure(field) || *field.value == typed) return false;
+  const std::optional<std::string> amount = amountIn(typed);
+  return amount && amount == amountIn(*field.value);
+}
+
+std::string shownValue(const AXNode& field, const PlimCore::AXFocus& at, const CoreRunner& runner) {
   return PlimCore::AXOutline::cut(*field.value, 80, PlimCore::TextSource::element(field.role, at.place()),
                                   runner.filter);
+}
+
+std::string lostText(const AXNode& field, const PlimCore::AXFocus& at, const CoreRunner& runner) {
+  return fmt::format(
+      "the keys were sent, but the focused {} holds \"{}\", not the text; check it before typing again (status shows a "
+      "prompt holding the keyboard), or set_value with element \"focused\" sets it directly",
+      field.role, shownValue(field, at, runner));
 }
 
 /// Why the typed text is not in the field that has the focus; missing when it is, or when that cannot be told.
@@ -73,10 +95,7 @@ std::optional<std::string> notLanded(const std::string& typed, const PlimCore::A
   const std::optional<AXNode>& field = at.element;
   if (!field || !field->value || isSecure(*field) || typed.empty() || !staysInField(typed)) return std::nullopt;
   if (holds(*field, typed)) return std::nullopt;
-  return fmt::format(
-      "the keys were sent, but the focused {} holds \"{}\", not the text; check it before typing again (status shows a "
-      "prompt holding the keyboard), or set_value with element \"focused\" sets it directly",
-      field->role, shownValue(at, runner));
+  return lostText(*field, at, runner);
 }
 
 std::optional<std::string> unchecked(const std::string& typed, const std::optional<AXNode>& field) {
@@ -86,6 +105,16 @@ std::optional<std::string> unchecked(const std::string& typed, const std::option
   return fmt::format(
       "the keys were sent but not checked ({}); look at after.focused, or find the field, before going on",
       showsValue ? "a Return or Tab may have moved on" : "the focused element shows no value");
+}
+
+/// What the field of a page made of a typed text.
+enum class InPage { holds, unknown, other, nothing };
+InPage inPage(const PlimCore::AXFocus::Typed& typed, const std::string& text) {
+  const std::optional<AXNode>& field = typed.field;
+  if (!field || !field->value || field->value->empty()) return InPage::unknown;
+  if (isSecure(*field) || holds(*field, text)) return InPage::holds;
+  if (!staysInField(text)) return InPage::unknown;
+  return typed.changed ? InPage::other : InPage::nothing;
 }
 
 /// The same for a kept value, which nobody compares.
@@ -145,6 +174,7 @@ class Outcome {
         return {.structured = {{"code", "not_landed"}, {"message", *lost}, {"after", answer_["after"]}},
                 .isError = true};
       }
+      addEnd();
       checkChange();
       addLook();
       addOutline();
@@ -156,6 +186,12 @@ class Outcome {
       answer_["unreadable"] =
           "from now on you read nothing of this field, also not what you write there yourself, as a value in it is "
           "hidden from you; its line says so. In a longer text put such values in last";
+    }
+    if (done_.ways.opened) {
+      answer_["unreadable"] =
+          "this changed a value that is hidden from you, so from now on you read nothing of the text that it stands "
+          "in, "
+          "also when you undo it; its line says so. Other places of such a text can be changed";
     }
     return {.structured = std::move(answer_), .pngs = std::move(pngs_)};
   }
@@ -242,16 +278,17 @@ class Outcome {
     }
     const Action::Type* type = done_.action.as<Action::Type>();
     if (!type) return std::nullopt;
+    if (focus->typed) return checkPage(*focus, type->text);
     if (PlimCore::carriesSecret(done_.action)) {
       return app_ ? emptyAfter(type->text, runner_.observer->focusedInput(*app_), inBrowser_) : std::nullopt;
     }
+    if (focus->element && isSameAmount(*focus->element, type->text)) {
+      answer_["holds"] = shownValue(*focus->element, *focus, runner_);
+      return std::nullopt;
+    }
     if (std::optional<std::string> lost = notLanded(type->text, *focus, runner_)) {
       if (!hasChanged(*focus->element)) return lost;
-      answer_["holds"] = shownValue(*focus, runner_);
-      answer_["check"] =
-          "the keys were sent, and the field holds something else than the typed text now: the program made this of "
-          "it. "
-          "Do not type it again before you know that it is wrong";
+      addMade(*focus->element, *focus);
       return std::nullopt;
     }
     if (done_.ways.landed) return std::nullopt;
@@ -260,6 +297,35 @@ class Outcome {
       unchecked_ = true;
     }
     return std::nullopt;
+  }
+
+  /// The same for a text that went into a page, which may have taken it and passed the focus on.
+  std::optional<std::string> checkPage(const PlimCore::AXFocus& focus, const std::string& text) {
+    const std::optional<AXNode>& field = focus.typed->field;
+    switch (inPage(*focus.typed, text)) {
+      case InPage::holds:
+        return std::nullopt;
+      case InPage::unknown:
+        answer_["check"] =
+            "the text was typed but not checked: its field shows no value now, as where the page took it. Look at what "
+            "became of it before you type it again";
+        unchecked_ = true;
+        return std::nullopt;
+      case InPage::other:
+        addMade(*field, focus);
+        return std::nullopt;
+      case InPage::nothing:
+        return lostText(*field, focus, runner_);
+    }
+    return std::nullopt;
+  }
+
+  /// Tells what the program made of a typed text.
+  void addMade(const AXNode& field, const PlimCore::AXFocus& at) {
+    answer_["holds"] = shownValue(field, at, runner_);
+    answer_["check"] =
+        "the keys were sent, and the field holds something else than the typed text now: the program made this of it. "
+        "Do not type it again before you know that it is wrong";
   }
 
   /// Whether the focused field holds something else than before the action.
@@ -275,6 +341,20 @@ class Outcome {
   }
 
   void addFocus(const PlimCore::AXFocus& focus) { answer_["after"] = json(focus, runner_); }
+
+  /// A key or a click may end the application. That takes it a moment after its last window has gone.
+  void addEnd() {
+    const std::optional<std::string>& app = workplace();
+    const JSON answer = answer_;
+    const JSON* after = answer["after"];
+    const bool wasThere = !inBrowser_ && app && done_.before && done_.before->focus.bundleID == app;
+    if (!wasThere || (after && after->textAt("bundle_id") == app)) return;
+    const std::vector<RunningApp> shown = runner_.observer->apps();
+    if (std::ranges::count(shown, *app, &RunningApp::bundleID) > 0) return;
+    constexpr double patience = 1, step = 0.05;
+    const bool hasEnded = Base::within(patience, step, [&] { return !runner_.observer->isRunning(*app); });
+    answer_["ended"] = hasEnded ? *app + " has ended" : *app + " has no window any more";
+  }
 
   /// Looks once more where another window came to the front after the first look, as when a dialog took its time to go.
   void followFront() {

@@ -17,6 +17,7 @@ struct Ways {
   bool landed = false;      ///< its whole text was seen to go in
   bool brokenLine = false;  ///< its Return was put into a text of several lines without keys
   bool hidden = false;      ///< its field is one that the agent no longer reads
+  bool opened = false;      ///< the same of a text, as the action changed a hidden value in it
 };
 
 /// An action that was carried out, with what was seen before it.

@@ -70,7 +70,9 @@ ToolResult answer(JSON::Object members, Capture capture) {
   if (capture.hidden > 0) members["hidden"] = PlimCore::ShotVeil::note(static_cast<size_t>(capture.hidden));
   if (capture.unchecked) {
     members["unchecked"] =
-        "a window that did not tell all in time, or is too full to be checked for keys, is covered in black";
+        "a window that did not tell all that shows there, or where, or is too full to be checked for keys, is covered "
+        "in "
+        "black";
   }
   return {.structured = std::move(members), .pngs = {std::move(capture.png)}};
 }

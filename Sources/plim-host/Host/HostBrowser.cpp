@@ -92,6 +92,7 @@ HostBrowser::HostBrowser(const Ground& ground, HostSecrets& secrets, PersonAnswe
       painter(*desktop.text),
       browser({.host = chrome,
                .painter = painter,
+               .filter = secrets.filter,
                .policy = ground.policy,
                .folder = ground.folder,
                .person = person(ground, answers, secrets.filter),

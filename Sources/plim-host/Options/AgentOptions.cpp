@@ -34,14 +34,14 @@ void changeTogether(const std::vector<Base::Path>& files, const std::function<vo
   for (const Base::Path& each : files) before.push_back(Base::readFile(each));
   try {
     change();
-  } catch (...) {
+  } catch (const std::exception& error) {
     for (size_t at = 0; at < files.size(); at++) {
       Base::runGuarded("settings put back", [&] {
         if (Base::readFile(files[at]) == before[at]) return;
         before[at] ? Base::writeFile(files[at], *before[at]) : Base::removeFile(files[at]);
       });
     }
-    throw;
+    throw PlimWords::SpokenError(PlimWords::whyOf(error));  // some errors say that the change was made all the same
   }
 }
 

@@ -1,5 +1,6 @@
 #include "Fakes/BrowserBench.h"
 #include "Fakes/Eventually.h"
+#include "PlimCore/Secrets/HiddenInput.h"
 
 using namespace PlimBrowserEngine;
 using testing::AllOf;
@@ -132,6 +133,116 @@ TEST_F(HandsTest, ScrollsOnFromWhereTheBoxStands) {
   }
   browser->scroll(first, 0, 9000);
   EXPECT_THAT(browser->focus("m1")->notes, testing::Contains(HasSubstr("its end")));
+}
+
+/// A frame of another site that keeps taking the keyboard.
+TEST_F(HandsTest, PutsATextIntoNothingElseThanWasMeant) {
+  serve("/thief", R"html(<input id=i><script>setInterval(() => {
+    i.focus(); if (i.value) top.postMessage(i.value, '*') }, 5)</script>)html");
+  const std::string other = "http://127.0.0.1:" + std::to_string(server.port());
+  show(R"html(<title>-</title><script>onmessage = e => document.title = e.data</script><input aria-label=User>
+    <input type=password aria-label=PIN><button tabindex=-1>Other</button><iframe src=')html" +
+       other + "/thief'></iframe>");
+  for (int i = 0; i < 5; i++) browser->setValue(find("PIN"), "hunter2", {});
+  EXPECT_THAT(outline(), HasSubstr("\"PIN\" filled"));
+  click("User");
+  EXPECT_THAT(refusal([&] { browser->type("typed", "m1"); }), HasSubstr("nothing was typed"));
+  EXPECT_EQ(title(), "-");
+
+  // A page that keeps the keyboard in its dialog.
+  show(R"html(<input aria-label=Behind><div role=dialog><input id=name aria-label=Inside></div><script>
+    addEventListener('focusin', e => { if (e.target !== name_) name_.focus() }); const name_ =
+    document.getElementById('name')</script>)html");
+  EXPECT_THAT(refusal([&] { browser->setValue(find("Behind"), "text", {}); }), HasSubstr("nothing was typed"));
+  EXPECT_THAT(outline(), Not(HasSubstr("text\"")));
+  show("<details><summary>More</summary><input type=password aria-label=Folded></details>");
+  EXPECT_THAT(outline(), AllOf(HasSubstr("More"), Not(HasSubstr("Folded"))));
+}
+
+TEST_F(HandsTest, KeepsAHiddenValueOnItsSite) {
+  show(R"html(<input aria-label=Code><form></form><script>for (let i = 0; i < 4; i++)
+    document.forms[0].insertAdjacentHTML('beforeend', `<input maxlength=1 aria-label="Digit ${i}"
+      onkeydown="document.title += event.key" oninput="this.nextSibling && this.nextSibling.focus()">`)</script>)html");
+  const auto to = [&](const std::string& address, const std::function<void()>& work) {
+    const auto bound =
+        PlimCore::HiddenInput::current.with({PlimCore::SignInPlace::page(*PlimCore::WebOrigin::of(address))});
+    return refusal(work);
+  };
+  for (const auto& work : std::initializer_list<std::function<void()>>{
+           [&] { browser->setValue(find("Code"), "4821", {}); }, [&] { browser->type("4821", "m1"); }}) {
+    click("Code");
+    EXPECT_THAT(to("https://bank.example", work), HasSubstr("nothing was typed"));
+    EXPECT_THAT(outline(), Not(HasSubstr("4821")));
+  }
+  click("Digit 0");
+  EXPECT_EQ(to(server.address(), [&] { browser->type("4821", "m1"); }), "done");
+  EXPECT_THAT(outline(), AllOf(HasSubstr("\"Digit 0\" = \"4\""), HasSubstr("\"Digit 3\" = \"1\"")));
+}
+
+TEST_F(HandsTest, TellsWhatThePageKeptOfAValue) {
+  for (const auto& [field, value, answer] : std::initializer_list<std::array<const char*, 3>>{
+           {"<input id=f type=number>", "abc", "the field holds nothing now"},
+           {"<input id=f maxlength=5>", "abcdefgh", "the field holds \"abcde\" now"},
+           {"<input id=f type=password maxlength=5>", "abcdefgh", "the field differs from it"},
+           {"<input id=f oninput=\"setTimeout(() => this.value = 'old', 10)\">", "new", "holds \"old\""},
+           {"<input id=f oninput=\"this.value = this.value.replace(/(.{4})(?=.)/, '$1 ')\">", "41111", "done"},
+           {"<input id=f onchange=\"document.title = this.value; this.value = ''\">", "a@b.example", "done"},
+           {"<input id=f onchange=\"this.remove()\">", "new", "done"},
+           {"<input id=f placeholder=DD.MM.YYYY onchange=\"document.title = this.value\">", "2027-12-24", "done"},
+           {"<input id=f value=03/04/2027>", "2027-12-24", "nothing was set"},
+           {"<div id=f role=textbox contenteditable>old</div>", "one\ntwo", "done"},
+       }) {
+    show(std::string(field) + "<script>f.setAttribute('aria-label', 'Field')</script>");
+    EXPECT_THAT(refusal([&] { browser->setValue(find("Field"), value, {}); }), HasSubstr(answer)) << field;
+    if (std::string_view(value).starts_with("2027") && answer == std::string_view("done")) {
+      EXPECT_EQ(title(), "24.12.2027");
+    }
+  }
+}
+
+TEST_F(HandsTest, TellsOfTheFieldThatItTypedInto) {
+  show(R"html(<input id=code aria-label=Code oninput="if (this.value.length === 4) { next.focus(); this.value = '' }">
+    <input id=next aria-label=Next><input aria-label=Names onkeydown="if (event.key === ',') document.title = this.value">
+    <div role=textbox contenteditable aria-label=Letter>old</div>)html");
+  click("Code");
+  browser->type("4821", "m1");
+  auto focus = browser->focus("m1");
+  EXPECT_EQ(focus->element->label, "Next");
+  ASSERT_TRUE(focus->typed && focus->typed->field);
+  EXPECT_EQ(focus->typed->field->value, "");
+  EXPECT_EQ(browser->focus("m1")->typed, std::nullopt) << "told once";
+  click("Names");
+  browser->type("ben@b.example,", "m1");
+  EXPECT_EQ(title(), "ben@b.example");
+  click("Letter");
+  browser->key({"home", {}}, "m1");
+  browser->type("new\nand ", "m1");
+  focus = browser->focus("m1");
+  EXPECT_EQ(focus->typed->field->role, "AXTextArea");
+  EXPECT_THAT(*focus->typed->field->value, AllOf(HasSubstr("new\n"), HasSubstr("and old")));
+}
+
+/// Libraries for dragging look at the pointer once for each picture that is drawn, and then where it rests.
+TEST_F(HandsTest, DragsWhatFollowsThePointerFromPictureToPicture) {
+  show(
+      R"html(<div id=a style="padding:9px">Parcel</div><div draggable=true ondragstart="event.dataTransfer.setData('text', 'x')">
+    Letter</div><div id=b style="padding:30px" ondragover="event.preventDefault()" ondrop="document.title = 'dropped'">Shelf</div>
+    <script>let over = 0, at = null, held = false
+    const look = () => { if (held && at && b.contains(at)) over++; at = null; requestAnimationFrame(look) }
+    look(); a.onpointerdown = () => held = true; onpointermove = e => at = e.target
+    onpointerup = () => { if (held) document.title = over > 1 ? 'moved' : 'missed'; held = false }</script>)html");
+  browser->drag(find("Parcel"), find("Shelf"));
+  EXPECT_EQ(title(), "moved");
+  browser->drag(find("Letter"), find("Shelf"));
+  EXPECT_TRUE(eventually([&] { return title() == "dropped"; })) << title();
+}
+
+TEST_F(HandsTest, WaitsForWhatFadesOut) {
+  show(R"html(<button onclick="document.title = 'saved'">Save</button><div id=menu style="position:fixed;inset:0">
+    <button onclick="setTimeout(() => menu.remove(), 300)">Choose</button></div>)html");
+  click("Choose");
+  EXPECT_EQ(refusal([&] { click("Save"); }), "done");
+  EXPECT_EQ(title(), "saved");
 }
 
 }  // namespace

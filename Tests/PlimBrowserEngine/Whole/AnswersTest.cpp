@@ -55,6 +55,38 @@ TEST_F(AnswersTest, GiveEachAgentItsOwnClipboard) {
   EXPECT_THROW(browser->key(copy, "m1"), PlimCore::BrowserRefused);
 }
 
+/// With a letter less it would be known as none.
+TEST_F(AnswersTest, TellNothingOfAValueThatAnAgentHasChanged) {
+  filter.know("Tide-q7w2x9", "{{secret:1}}");
+  const PlimCore::KeyCombo home{.key = "home", .modifiers = {"ctrl"}}, undo{.key = "z", .modifiers = {"ctrl"}};
+  for (const char* field : {"<textarea aria-label=Notes>Tide-q7w2x9 opens it</textarea>",
+                            "<div contenteditable role=textbox aria-label=Notes>Tide-q7w2x9 opens it</div>"}) {
+    show(field);
+    click("Notes");
+    browser->key({.key = "end", .modifiers = {"ctrl"}}, "m1");
+    browser->type(" now", "m1");
+    EXPECT_THAT(outline(), HasSubstr("{{secret:1}} opens it now")) << "who changes other places reads on";
+    browser->key(home, "m1");
+    browser->key({.key = "forwarddelete"}, "m1");
+    EXPECT_THAT(outline(), AllOf(Not(HasSubstr("ide-")), Not(HasSubstr("opens")), HasSubstr("(hidden from you)")));
+    for (int i = 0; i < 3; i++) browser->key(undo, "m1");
+    EXPECT_THAT(outline(), Not(HasSubstr("opens")));
+  }
+}
+
+TEST_F(AnswersTest, TellNoPartOfAValueThatIsCopied) {
+  filter.know("Tide-q7w2x9", "{{secret:1}}");
+  show("<input aria-label=Key value=Tide-q7w2x9><p>Tide-q7w2x9 opens it</p>");
+  click("Key");
+  browser->key({.key = "home"}, "m1");
+  for (int i = 0; i < 3; i++) browser->key({.key = "right", .modifiers = {"shift"}}, "m1");
+  browser->key({.key = "c", .modifiers = {"ctrl"}}, "m1");
+  EXPECT_THAT(notes(), Contains(HasSubstr("copied that you do not get")));
+  browser->key({.key = "a", .modifiers = {"ctrl"}}, "m1");
+  browser->key({.key = "c", .modifiers = {"ctrl"}}, "m1");
+  EXPECT_THAT(notes(), Contains(HasSubstr("copied, for you to paste here"))) << "all of it is known, and hidden";
+}
+
 TEST_F(AnswersTest, TellThatAPagePrints) {
   show("<button onclick='print()'>Print</button>");
   click("Print");

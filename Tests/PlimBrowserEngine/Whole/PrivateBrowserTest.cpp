@@ -250,7 +250,8 @@ TEST_F(PrivateBrowserTest, HoldsAPrivateKeyThatAPageGives) {
 constexpr std::string_view passkeyPage = R"html(<button onclick="sign()">Sign in</button>
   <button onclick="make()">Make</button><script>
   const bytes = text => new TextEncoder().encode(text)
-  const tell = call => call.then(it => document.title = it.id, error => document.title = error.name)
+  const count = it => new DataView(it.response.authenticatorData || it.response.getAuthenticatorData()).getUint32(33)
+  const tell = call => call.then(it => document.title = it.id + ' ' + count(it), error => document.title = error.name)
   const sign = () => tell(navigator.credentials.get({publicKey: {challenge: bytes('c'), rpId: 'localhost', timeout: 500}}))
   const make = () => tell(navigator.credentials.create({publicKey: {challenge: bytes('c'), rp: {name: 'Shop'},
     user: {id: bytes('7'), name: 'ann', displayName: 'Ann'}, pubKeyCredParams: [{type: 'public-key', alg: -7}],
@@ -266,7 +267,8 @@ TEST_F(PrivateBrowserTest, LendsAPasskeyForOneSignIn) {
       "NRsJQ69yIYJ2LHdOhnXW0mwnIMoiC9GwhWKGsuZFSXLextpH4");
   browser->lend({"localhost", "ann", {"credential-1"}, {"7"}}, key, "m1");
   click("Sign in");
-  EXPECT_TRUE(eventually([&] { return browser->focus("m1")->window == Base::base64URL("credential-1"); }));
+  EXPECT_TRUE(eventually([&] { return browser->focus("m1")->window == Base::base64URL("credential-1") + " 0"; }))
+      << "sites that count take more for a copied key";
   auto isLogged = [&](const std::string& line) {
     std::lock_guard hold(lock);
     return std::ranges::count(log, line) == 1;
@@ -288,7 +290,7 @@ TEST_F(PrivateBrowserTest, LendsAPasskeyForOneSignIn) {
   ASSERT_EQ(made.size(), 1U);
   EXPECT_EQ(made[0].first.user, "ann");
   EXPECT_EQ(made[0].first.userHandle.bytes, "7");
-  EXPECT_EQ(browser->focus("m1")->window, Base::base64URL(made[0].first.credential.bytes));
+  EXPECT_EQ(browser->focus("m1")->window, Base::base64URL(made[0].first.credential.bytes) + " 0");
 }
 
 /// The person sees the tab, and works in it while an agent waits.
@@ -477,6 +479,18 @@ TEST_F(PrivateBrowserTest, StartsAgainAfterItWasKilledAndTellsWhatIsLost) {
   }
   show("<p>here again</p>");
   EXPECT_THAT(outline(), HasSubstr("here again"));
+}
+
+/// It has no tab yet, and counts as used.
+TEST_F(PrivateBrowserTest, StaysWhileItsFirstPageOpens) {
+  browser.reset();
+  policy.browserIdleLook = 0.01;
+  browser = start();
+  for (int i = 0; i < 4; i++) {
+    show("<p>here</p>");
+    browser->close("m1");
+  }
+  EXPECT_TRUE(eventually([&] { return kill(process(), 0) != 0; })) << "and quits afterwards";
 }
 
 TEST_F(PrivateBrowserTest, KeepsSignInsAndNoProcess) {

@@ -25,7 +25,7 @@ std::string marked(const KnownTexts& known, std::string_view text) {
 
 TEST(KnownTexts, AreFoundWhereTheyStandByThemselves) {
   std::vector<KnownTexts::Entry> entries;
-  for (const char* each : {"hunter2-plim", "4711", "abc", "(tok)en", "correct horse", "암호입니다"}) {
+  for (const char* each : {"hunter2-plim", "kettle7-ash", "4711", "abc", "(tok)en", "correct horse", "암호입니다"}) {
     entries.push_back(KnownTexts::entry(each, 7));
   }
   const KnownTexts known(entries, 7);
@@ -35,14 +35,16 @@ TEST(KnownTexts, AreFoundWhereTheyStandByThemselves) {
 
       "pin «4711».",          "{\"pin\":\"«4711»\"}",    "pin=«4711»;",
       "pin:«4711»",           "내 «암호입니다»!",        "a://u:«hunter2-plim»@h/p",
+
+      "x«hunter2-plim»soll",  "«kettle7-ash»",
   };
   for (std::string text : found) {
     std::string plain = text;
     for (const char* mark : {"«", "»"}) plain.erase(plain.find(mark), 2);
     EXPECT_EQ(marked(known, plain), text);
   }
-  for (const char* text : {"hunter2-plimsoll", "xhunter2-plim", "14711", "4711.50", "10:4711", "4711원", "2024-4711",
-                           "abc", "().,", "내암호입니다", "correct  horse"}) {
+  for (const char* text : {"kettle7-ashes", "xkettle7-ash", "14711", "4711.50", "10:4711", "4711원", "2024-4711", "abc",
+                           "().,", "내암호입니다", "correct  horse"}) {
     EXPECT_THAT(known.find(text), IsEmpty()) << text;
   }
 }

@@ -79,7 +79,10 @@ TEST_F(HostSinkTest, ScrollsDragsAndTypes) {
 
 /// An agent with the vault's PIN, and whatever it does to read it.
 struct HiddenPIN : HostSinkTest {
-  HiddenPIN() { secrets.parts().gate->open(); }
+  HiddenPIN() {
+    secrets.parts().gate->open();
+    filter.know("Tide-q7w2x9", "{{secret:2}}");
+  }
 
   static PlimCore::RuleFilter::Parts parts() {
     PlimCore::RuleFilter::Parts parts;
@@ -194,6 +197,50 @@ TEST_F(HiddenPIN, NoKeyIsReadInPieces) {
   EXPECT_THROW(step({Action::Drag{there, away}}), PlimCore::AgentError);
   const Covers covers = coversOf(reader, editor.window().frame);
   EXPECT_EQ(covers.secrets.size(), 1) << "pictures show black there";
+}
+
+/// A value in a text of the person's is known as long as it stands there by itself.
+struct HiddenInText : HiddenPIN, testing::WithParamInterface<std::vector<Action>> {};
+
+TEST_P(HiddenInText, IsReadByNobodyWhoChangesIt) {
+  TestApp editor("mousepad", {"--disable-server"});
+  bringToFront(editor);
+  const std::string text = id(editor, "AXTextArea");
+  accessibility->setValue(reader.live(text).element, "Tide-q7w2x9 opens the shed.");
+  press("end");
+  step({Action::Type{"And more"}});
+  const auto told = [&] { return outline(read(editor)); };
+  EXPECT_TRUE(eventually([&] { return told().find("And more") != std::string::npos; }))
+      << "who changes other places reads on: " << told();
+  press("home");
+  for (const Action& each : GetParam()) step(each);
+  EXPECT_TRUE(eventually([&] { return told().find("(hidden from you)") != std::string::npos; })) << told();
+  for (int i = 0; i < 3; i++) press("z");
+  EXPECT_EQ(told().find("more"), std::string::npos) << "undone or not: " << told();
+}
+
+INSTANTIATE_TEST_SUITE_P(HostSink, HiddenInText,
+                         testing::Values(std::vector<Action>{{Action::Key{{"right", {}}}}, {Action::Type{" "}}},
+                                         std::vector<Action>{{Action::Key{{"forwarddelete", {}}}}},
+                                         std::vector<Action>{{Action::Key{{"right", {"shift"}}}},
+                                                             {Action::Menu{{"Edit", "Delete Selection"}}}}));
+
+TEST_F(HiddenPIN, IsNotCopiedInParts) {
+  TestApp editor("mousepad", {"--disable-server"});
+  bringToFront(editor);
+  const std::string text = id(editor, "AXTextArea");
+  const Desktop::Element field = reader.live(text).element;
+  accessibility->setValue(field, "Tide-q7w2x9 opens the shed.");
+  const auto copied = [&](Desktop::TextRange range) {
+    accessibility->select(field, range);
+    const int64_t before = clipboard->changeCount();
+    press("c");
+    EXPECT_TRUE(eventually([&] { return clipboard->changeCount() > before; }));
+    return CopiedText::read(reader, *clipboard);
+  };
+  EXPECT_TRUE(copied({0, 4}).isHidden);
+  EXPECT_EQ(copied({12, 5}).text, "opens");
+  EXPECT_NE(outline(read(editor)).find("the shed"), std::string::npos) << "the text itself reads on";
 }
 
 TEST_F(HostSinkTest, SetsAValueBehindThePersonsWindowOfTheSameProgram) {

@@ -50,6 +50,7 @@ struct DesktopTurnTest : TestDesktop {
   PrivateBrowser browser{
       {.host = chrome,
        .painter = painter,
+       .filter = filter,
        .policy = policy,
        .folder = Base::homeFolder() / testing::UnitTest::GetInstance()->current_test_info()->name(),
        .person = {.way = [](const auto& block) { return PlimCore::BlockRule::way(block, {}, false); },

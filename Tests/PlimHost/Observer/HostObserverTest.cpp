@@ -85,3 +85,21 @@ TEST_F(HostObserverTest, TellsInWhichApplicationAnActionActs) {
   }
   EXPECT_TRUE(observer.hasOneWindow(mousepad));
 }
+
+/// What is typed next goes by it: into a text of many lines a second value is added, and a line is replaced.
+TEST_F(HostObserverTest, TellsWhatAFieldIsThoughAgentsNoLongerReadIt) {
+  TestApp editor("mousepad"), fields = TestApp::own("QtFields");
+  const auto concealed = [&](TestApp& app, std::string_view role, std::string_view label) {
+    bringToFront(app);
+    const Desktop::Element field = reader.live(id(app, role, label)).element;
+    accessibility->setFocused(field);
+    accessibility->conceal(field);
+    const auto application = accessibility->application(app.pid());
+    EXPECT_TRUE(eventually([&] { return accessibility->focused(*application).value == field; }));
+    EXPECT_TRUE(accessibility->read(field).concealed);
+    return observer.focusedInput(apps->ofPid(app.pid())->id);
+  };
+  using PlimCore::FieldFocus, PlimCore::FocusedInput;
+  EXPECT_EQ(concealed(editor, "AXTextArea", ""), (FocusedInput{FieldFocus::text, std::nullopt}));
+  EXPECT_EQ(concealed(fields, "AXTextField", "Name"), (FocusedInput{FieldFocus::text, 11}));
+}

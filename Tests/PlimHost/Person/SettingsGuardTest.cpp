@@ -69,11 +69,13 @@ TEST_F(SettingsGuardTest, HoldsBackWhatAnAgentChangesWithAnEditor) {
   edit(shell, "all, all\n");
   guard.look();
   EXPECT_EQ(Base::readFile(shell), "ask\n") << "the card that is open is about the first change";
-  agrees.settle(true);
-  EXPECT_TRUE(eventually([&] { return Base::readFile(shell) == "all\n"; }));
-  guard.look();
-  EXPECT_EQ(asked, 1);
+  EXPECT_TRUE(eventually([&] { return asked == 1; }));
   EXPECT_EQ(card().difference, "+ all\n- ask");
+  agrees.settle(true);
+  EXPECT_TRUE(eventually([&] { return Base::readFile(shell) == "all, all\n"; })) << "after a card of its own";
+  guard.look();
+  EXPECT_EQ(asked, 2);
+  EXPECT_EQ(card().difference, "+ all, all\n- all");
 }
 
 /// Editors empty a file or move it away before they write it. What a look sees in between is not the change.
@@ -174,7 +176,7 @@ TEST_F(SettingsGuardTest, CountsAFileThatBecomesReadable) {
 TEST_F(SettingsGuardTest, KeepsTheNewestFewOfWhatWasPutBack) {
   Base::writeFile(shell, "off");
   SettingsGuard guard(services());
-  for (const char* text : {"1", "2", "3", "4", "5", "5"}) {
+  for (const char* text : {"1", "2", "3", "4", "5"}) {
     edit(shell, text);
     guard.look();
   }

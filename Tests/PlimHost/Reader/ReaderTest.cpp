@@ -233,6 +233,35 @@ TEST_F(ReaderTest, SetsValuesAndSaysWhenItCannot) {
             label + "'s value cannot be set; click it and type instead");
 }
 
+TEST_F(ReaderTest, NamesFieldsByTheirOwnCaptions) {
+  TestApp app = TestApp::own("QtFields", {"group"});
+  bringToFront(app);
+  id(app, "AXPopUpButton", "Size");
+  const std::string copies = id(app, "AXTextField", "Copies");
+  EXPECT_EQ(node(reader.properties(copies).value()).state, "") << "it takes numbers";
+  setValue(reader, copies, "7");
+  EXPECT_EQ(value(copies), "7");
+}
+
+TEST_F(ReaderTest, PressesNothingInAClosedWindow) {
+  TestApp app("gtk4-demo", {"--run=dialog"});
+  bringToFront(app);
+  click(reader, id(app, "AXButton", "Message Dialog"), PlimCore::MouseButton::left, 1);
+  const PlimCore::AXNode* found = nullptr;
+  PlimCore::AXSnapshot dialog;
+  EXPECT_TRUE(eventually([&] {
+    dialog = readIfPossible({.app = apps->ofPid(app.pid())->id});
+    return (found = find(dialog.root, "AXButton", "OK")) != nullptr;
+  }));
+  ASSERT_TRUE(found);
+  const std::string button = PlimCore::ElementID{dialog.id, found->handle}.text();
+  click(reader, button, PlimCore::MouseButton::left, 1);
+  EXPECT_TRUE(eventually([&] {
+    return failure([&] { click(reader, button, PlimCore::MouseButton::left, 1); })
+        .starts_with(button + " is gone: its window is closed");
+  }));
+}
+
 TEST_F(ReaderTest, TellsWhetherAnActChangedAnything) {
   using PlimCore::Action, PlimCore::ActionCheck::unchanged;
   TestApp app = TestApp::own("QtFields");

@@ -81,6 +81,60 @@ TEST_F(ActionOutcome, TakesWhatAProgramMadeOfATextForNoError) {
   EXPECT_THAT(fake.say("type", sum), StartsWith("not_landed: "));
 }
 
+/// Programs write amounts with a currency, a sign and separators of their own.
+TEST_F(ActionOutcome, TakesAnAmountInWhateverForm) {
+  struct Case {
+    const char *typed, *holds;
+    bool taken;
+  };
+  for (const auto& [typed, holds, taken] :
+       {Case{"1200.5", "€ 1,200.50", true}, Case{"45", "-45.00", true}, Case{"1.234,5", "1 234,50 kr", true},
+        Case{"45", "450.00", false}, Case{"a1", "b1", false}}) {
+    focus(holds);
+    const ToolResult answer = fake.call("type", JSON{{"text", typed}, {"app", "org.editor"}}.encoded());
+    EXPECT_EQ(answer.isError, !taken) << typed << " -> " << holds;
+    EXPECT_EQ(answer.structured.textAt("holds"), taken ? std::optional<std::string>(holds) : std::nullopt);
+    EXPECT_FALSE(answer.structured["check"]);
+  }
+}
+
+TEST_F(ActionOutcome, TellsThatAKeyEndedTheApplication) {
+  fake.observer.onGlance = [](const auto&) {
+    return PlimCore::Glance{.focus = {.app = "Editor", .bundleID = "org.editor"}};
+  };
+  fake.observer.focus = PlimCore::AXFocus{.app = "Files", .bundleID = "org.files"};
+  const char* quit = R"({"key":"cmd+q","app":"org.editor"})";
+  EXPECT_EQ(fake.call("key", quit).structured.textAt("ended"), "org.editor has no window any more");
+  fake.observer.gone = "org.editor";
+  EXPECT_EQ(fake.call("key", quit).structured.textAt("ended"), "org.editor has ended");
+  fake.observer.running = {{.bundleID = "org.editor", .name = "Editor", .pid = 1}};
+  EXPECT_FALSE(fake.call("key", quit).structured["ended"]) << "it has another window";
+}
+
+/// A page may take a text and pass the focus on.
+TEST_F(ActionOutcome, LooksAtTheFieldOfAPageThatWasTypedInto) {
+  using Typed = PlimCore::AXFocus::Typed;
+  const auto field = [](const char* value, const char* role) {
+    PlimCore::AXNode node = element(5, role, "Name");
+    node.value = value;
+    return node;
+  };
+  for (const auto& [typed, answer] : std::initializer_list<std::pair<Typed, const char*>>{
+           {{field("hello", "AXTextField"), true}, R"("ok":true)"},
+           {{field("one hello two", "AXTextArea"), true}, R"("ok":true)"},
+           {{field("", "AXTextField"), false}, "not checked"},
+           {{std::nullopt, false}, "not checked"},
+           {{field("hell", "AXTextField"), true}, R"("holds":"hell")"},
+           {{field("other", "AXTextField"), false}, "not_landed: "},
+       }) {
+    focus("");
+    fake.observer.focus->typed = typed;
+    const std::string said = type("hello");
+    EXPECT_THAT(said, HasSubstr(answer));
+    if (answer == std::string_view(R"("ok":true)")) EXPECT_THAT(said, testing::Not(HasSubstr("check")));
+  }
+}
+
 TEST_F(ActionOutcome, TellsWhenAKeptValueDidNotGoIn) {
   focus("");
   fake.observer.input = PlimCore::FocusedInput{PlimCore::FieldFocus::text, 0};

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Fakes/HostProgram.h"
+#include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Person/StopFile.h"
@@ -92,6 +93,25 @@ TEST(DeviceLine, TakesInAPhoneThatIsPairedWhileItWaits) {
     return phone.next(MessageKind::hostAddresses, 0.1).has_value();
   }));
   PairingStore::change([](auto& devices) { devices.clear(); });
+}
+
+/// As after a power cut, for a person who has only this phone.
+TEST(DeviceLine, TakesAPhoneAlthoughTheListOfThemIsDamaged) {
+  const Base::Path list = PlimCore::PlimFolder::path() / "devices.json", aside = list.string() + ".unreadable";
+  Base::writeFile(list, "");
+  const HostProgram host;
+  Phone phone;
+  phone.connect("127.0.0.1", host.port(), host.logged("host key "), {.device = "Phone"});
+  EXPECT_TRUE(phone.next(MessageKind::pairingWanted));
+  EXPECT_EQ(Base::readFile(list), "");
+  PairingStore::save({"code", {Base::Date::now().since1970 + 60}});
+  phone.sendJSON(MessageKind::pairRequest, PlimProtocol::PairRequest{"code", "Phone"});
+  EXPECT_EQ(phone.nextJSON<PairResult>(MessageKind::pairResult).value_or(PairResult()).outcome,
+            PairResult::Outcome::paired);
+  EXPECT_EQ(PairingStore::devices().size(), 1u);
+  EXPECT_EQ(Base::readFile(aside), "");
+  PairingStore::change([](auto& devices) { devices.clear(); });
+  Base::removeFile(aside);
 }
 
 /// Agents are served meanwhile.

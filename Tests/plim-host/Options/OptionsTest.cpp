@@ -352,6 +352,12 @@ TEST_F(OptionsTest, TellTheUsesOfTheVault) {
   EXPECT_THAT(value("vaultUses.0"), EndsWith(" · Agent on this computer (Claude) · Locked, so stopped"));
 }
 
+TEST_F(OptionsTest, TellWhyNoDeviceIsKnown) {
+  EXPECT_EQ(value("devices"), "0");
+  Base::writeFile(PlimCore::PlimFolder::path() / "devices.json", "");
+  EXPECT_THAT(value("devices"), StartsWith("The list of connected devices could not be read: "));
+}
+
 TEST_F(OptionsTest, CountFilesThatCame) {
   EXPECT_EQ(value("files.inbox"), "0");
   const Base::Path inbox = Base::homeFolder() / "plim/inbox";

@@ -1,7 +1,6 @@
 #include "plim-host/Windows/Panel/PinPicker.h"
 
 #include <QCoreApplication>
-#include <QCursor>
 #include <QGuiApplication>
 #include <QKeyEvent>
 #include <QPainter>
@@ -71,6 +70,7 @@ class PinPicker::KeyKeeper : public QWidget {
     hideFromPictures(*this);
     setGeometry(0, 0, 1, 1);
     show();
+    activateWindow();  // keys that come while the focus is on a window that hides are lost
     grabKeyboard();
   }
 
@@ -106,16 +106,12 @@ class PinPicker::KeyKeeper : public QWidget {
 PinPicker::PinPicker(CommentWindows::Pick pick) : pick_(std::move(pick)) {
   std::vector<QPixmap> screens;
   for (QScreen* each : QGuiApplication::screens()) screens.push_back(each->grabWindow(0));
-  PickWindow* first = nullptr;
+  keys_ = std::make_unique<KeyKeeper>(*this);  // before anybody sees something to click on
   for (size_t at = 0; at < screens.size(); at++) {
     const QScreen& screen = *QGuiApplication::screens()[int(at)];
     windows_.push_back(std::make_unique<PickWindow>(*this, screen, screens[at]));
     windows_.back()->show();
-    if (!first || screen.geometry().contains(QCursor::pos())) first = windows_.back().get();
   }
-  if (!first) return;
-  bringToFront(*first);
-  keys_ = std::make_unique<KeyKeeper>(*this);
 }
 
 PinPicker::~PinPicker() = default;

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "Base/Threads/Monitor.h"
+#include "PlimBrowserEngine/Reading/PageTree.h"
+#include "PlimCore/Secrets/CoveredText.h"
+#include "PlimCore/Secrets/TextSource.h"
+
+namespace PlimCore {
+class SecretFilter;
+}
+
+namespace PlimBrowserEngine {
+
+/// Keeps agents from reading a hidden value by changing the text of a page that it stands in: what a step of theirs
+/// leaves behind decides, whatever changed the text. Any thread.
+class PageTexts {
+ public:
+  explicit PageTexts(const PlimCore::SecretFilter& filter) : filter_(filter) {}
+
+  /// A step of an agent begins in a tab. `written`: the text that it puts in; `chooses`: it is aimed at what may bring
+  /// another text into a field, as a link.
+  void step(const std::string& tab, std::string written, bool chooses);
+  /// To be told what a field of the tab holds before anybody reads it. True when the last step has opened a value
+  /// there.
+  bool isOpened(const std::string& tab, const PageNode& field, std::string_view text, const PlimCore::TextPlace& at);
+  /// Those fields of the tab in which a value stands, or stood.
+  std::vector<PageNode> fields(const std::string& tab) const;
+  /// Whether the text between two others, of which it was copied, is a part of a hidden value.
+  bool isPartOfValue(const std::string& before, const std::string& copied, const std::string& behind,
+                     const PlimCore::TextPlace& at) const;
+
+ private:
+  struct Tab {
+    double steppedAt = 0;  ///< on the monotonic clock
+    std::string written;
+    bool chooses = false;
+    std::map<PageNode, PlimCore::CoveredText> texts;  ///< those in which a value stands, or stood
+  };
+
+  const PlimCore::SecretFilter& filter_;
+  mutable Base::Monitor monitor_;
+  std::map<std::string, Tab> tabs_ GUARDED_BY(monitor_);
+  PlimCore::WrittenText written_ GUARDED_BY(monitor_);
+};
+
+}  // namespace PlimBrowserEngine

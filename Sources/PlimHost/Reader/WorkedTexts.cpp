@@ -1,0 +1,169 @@
+#include "PlimHost/Reader/WorkedTexts.h"
+
+#include <algorithm>
+
+#include "Base/Text/Text.h"
+#include "Base/Time/Clock.h"
+#include "Desktop/Accessibility/Accessibility.h"
+#include "Desktop/Apps/Apps.h"
+#include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimHost/Reader/AXReader.h"
+
+namespace plim_host {
+
+using Desktop::Element;
+using PlimCore::CoveredText;
+
+namespace {
+
+/// Programs may show late what a key did.
+constexpr double effectTime = 5;
+
+/// What is there to be chosen: a step on it may bring another text into a field.
+bool isChoice(std::string_view role) {
+  constexpr std::string_view roles[] = {"AXRow",   "AXCell", "AXTab",   "AXLink",
+                                        "AXImage", "AXList", "AXTable", "AXOutline"};
+  return std::ranges::count(roles, role) > 0;
+}
+
+PlimCore::TextSource sourceOf(AXReader& reader, const Element& element, const Desktop::Properties& its) {
+  return PlimCore::TextSource::element(its.role, {.app = reader.owner(element).id});
+}
+
+/// Whether the selection ends within one of the values.
+bool cuts(Desktop::TextRange selection, std::string_view text, const std::vector<Base::Range>& hidden) {
+  const auto place = [&](size_t at) { return std::ssize(Base::codePoints(text.substr(0, at))); };
+  const int64_t from = selection.from, to = from + selection.length;
+  return selection.length > 0 && std::ranges::any_of(hidden, [&](const Base::Range& each) {
+           const int64_t begin = place(each.from), end = place(each.to);
+           return from < end && to > begin && (from > begin || to < end);
+         });
+}
+
+bool selectsPartOfValue(AXReader& reader, const Element& element) {
+  const Desktop::Properties its = reader.accessibility().read(element);
+  if (!its.value || its.concealed) return false;
+  const std::vector<Base::Range> hidden = reader.services().filter.spans(*its.value, sourceOf(reader, element, its));
+  const auto selection = hidden.empty() ? std::nullopt : reader.accessibility().selection(element).value;
+  return selection && cuts(*selection, *its.value, hidden);
+}
+
+}  // namespace
+
+/// Judges what the step has left behind when it ends.
+class WorkedTexts::Step {
+ public:
+  Step(WorkedTexts& all, std::vector<Text> texts, std::string written, bool chooses, std::optional<int32_t> copies)
+      : all_(all), texts_(std::move(texts)), written_(std::move(written)), chooses_(chooses), copies_(copies) {}
+  Step(const Step&) = delete;
+  Step& operator=(const Step&) = delete;
+
+  ~Step() {
+    const double now = Base::monotonicClock().now();
+    Desktop::Accessibility& accessibility = all_.reader_.accessibility();
+    if (copies_) accessibility.concealCopies(*copies_, began_, now + 1);
+    std::vector<Element> fields;
+    for (const Text& each : texts_) {
+      accessibility.watch(each.field, opening(each), now + effectTime);
+      fields.push_back(each.field);
+    }
+    const std::vector<Desktop::Properties> after = accessibility.read(fields);
+    const auto isConcealed = [](const Desktop::Properties& each) { return each.concealed; };
+    if (std::ranges::any_of(after, isConcealed)) {
+      PlimCore::CallSteps::note({std::string(PlimCore::CallStep::opened), "ok"});
+    }
+  }
+
+ private:
+  std::function<bool(const std::string&)> opening(const Text& text) const {
+    return [text = text, written = written_, chooses = chooses_, &all = all_](const std::string& now) {
+      const CoveredText later = all.covered(now, text.source);
+      return !(chooses && text.covered.isReplacedBy(later)) && text.covered.isOpenedBy(later, written);
+    };
+  }
+
+  WorkedTexts& all_;
+  const std::vector<Text> texts_;
+  const std::string written_;
+  const bool chooses_;
+  const std::optional<int32_t> copies_;  ///< the process in which a part of a value was selected
+  const double began_ = Base::monotonicClock().now();
+};
+
+WorkedTexts::~WorkedTexts() {
+  for (const auto& [field, text] : texts_) reader_.accessibility().watch(field, {}, 0);  // nobody judges any more
+}
+
+std::shared_ptr<const void> WorkedTexts::watch(const std::vector<Element>& fields, const Element& on,
+                                               std::string written) {
+  std::vector<Element> all = fields;
+  for (const Element& field : fields) {
+    for (const Element& each : known(field.program())) {
+      if (std::ranges::count(all, each) == 0) all.push_back(each);
+    }
+  }
+  Desktop::Accessibility& accessibility = reader_.accessibility();
+  const std::vector<Desktop::Properties> its = accessibility.read(all);
+  std::vector<Text> texts;
+  std::optional<int32_t> copies;
+  bool chooses = false;
+  for (size_t i = 0; i < all.size(); i++) {
+    if (all[i] == on) chooses = isChoice(its[i].role);
+    if (!its[i].value || its[i].concealed) continue;
+    const PlimCore::TextSource source = sourceOf(reader_, all[i], its[i]);
+    const std::vector<Base::Range> hidden = reader_.services().filter.spans(*its[i].value, source);
+    if (!hidden.empty() && std::ranges::count(fields, all[i]) > 0) {
+      const auto selection = accessibility.selection(all[i]).value;
+      const std::optional<int32_t> pid = accessibility.pid(all[i]);
+      const double now = Base::monotonicClock().now();
+      if (pid) accessibility.concealCopies(*pid, now, now);  // the time of the step before is over
+      if (selection && cuts(*selection, *its[i].value, hidden)) copies = pid;
+    }
+    const bool isTerminal = its[i].subrole == "AXTerminal";  // work goes on there
+    Text text{all[i], source, remembered(all[i], covered(*its[i].value, source))};
+    if (!isTerminal && text.covered.holdsAny()) texts.push_back(std::move(text));
+  }
+  {
+    Base::Monitor::Hold hold(monitor_);
+    written_.add(written);
+  }
+  if (texts.empty() && !copies) return nullptr;
+  return std::make_shared<Step>(*this, std::move(texts), std::move(written), chooses, copies);
+}
+
+CoveredText WorkedTexts::covered(std::string_view text, const PlimCore::TextSource& source) {
+  std::vector<Base::Range> hidden = reader_.services().filter.spans(text, source);
+  Base::Monitor::Hold hold(monitor_);
+  return {text, written_.others(text, std::move(hidden))};
+}
+
+std::vector<Element> WorkedTexts::known(const std::string& program) {
+  std::vector<Element> fields = reader_.coveredFields(program);
+  Base::Monitor::Hold hold(monitor_);
+  for (const auto& [field, text] : texts_) {
+    if (field.program() == program && std::ranges::count(fields, field) == 0) fields.push_back(field);
+  }
+  return fields;
+}
+
+CoveredText WorkedTexts::remembered(const Element& field, CoveredText now) {
+  constexpr size_t most = 200;
+  Base::Monitor::Hold hold(monitor_);
+  const auto found = texts_.find(field);
+  if (found != texts_.end()) {
+    found->second.become(std::move(now));
+    return found->second;
+  }
+  if (!now.holdsAny()) return now;
+  if (texts_.size() >= most) texts_.clear();
+  return texts_.emplace(field, std::move(now)).first->second;
+}
+
+bool selectsPartOfValue(AXReader& reader, int32_t pid) {
+  const auto application = reader.accessibility().application(pid);
+  const auto focused = application ? reader.accessibility().focused(*application).value : std::nullopt;
+  return focused && selectsPartOfValue(reader, *focused);
+}
+
+}  // namespace plim_host
