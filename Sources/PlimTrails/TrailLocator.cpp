@@ -119,9 +119,12 @@ class Search {
     if (wanted_.label.empty() && !wanted_.ordinal) return {TrailMatch::One{screen_[row].handle}};  // the row itself
 
     std::vector<int64_t> alike, same;
+    std::optional<size_t> last;
     for (size_t i = row + (wanted_.ordinal ? 1 : 0); screen_.isInside(i, row); i++) {
       const TrailNode& node = screen_[i];
+      if (last && screen_.isInside(i, *last)) continue;  // a cell in a cell of the same name is the same one
       if (node.role != wanted_.role || node.label != wanted_.label || !fitsContext(screen_.ancestors(i))) continue;
+      if (!node.label.empty()) last = i;
       alike.push_back(node.handle);
       if (has(wanted_.identifier) && node.identifier == wanted_.identifier) same.push_back(node.handle);
     }

@@ -110,6 +110,19 @@ TEST(TrailRows, WhatIsCalledAsItsRowNeedsNoMore) {
   EXPECT_EQ(found(settings.locator.find(menu, rowPolicy)), 0) << "its identifier is another entry's now";
 }
 
+TEST(TrailRows, ACellInACellOfTheSameNameIsTheSame) {
+  auto files = [](const std::string& first, const std::string& second) {
+    auto cell = [](const std::string& name) { return part("AXCell", name, "", {part("AXCell", name)}); };
+    TrailNode root = part("AXWindow", "", "", {part("AXTable", "", "", {cell(first), cell(second)})});
+    number(root);
+    return root;
+  };
+  const Located ann = locate(files("ann.txt", "ben.txt"), 3);
+  EXPECT_EQ(found(ann.locator.find(files("ben.txt", "ann.txt"), rowPolicy)), 5);
+  const TrailLocator file = ann.locator.marked({{"file", "ann.txt"}}, ann.row);
+  EXPECT_EQ(found(file.find(files("ben.txt", "ann.txt"), rowPolicy, {{"file", "ben.txt"}})), 4);
+}
+
 TEST(TrailRows, AParameterTellsTheRow) {
   const TrailNode now = people({"Cem", "Ben Lee", "Ann"}, true);
   const Located ann = locate(people({"Ann", "Ben Lee"}, true), buttonOf(0));

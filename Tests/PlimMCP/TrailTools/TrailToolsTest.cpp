@@ -142,8 +142,9 @@ TEST_F(Trails, InTheBrowserOpenTheirOwnTab) {
   fake.call("trails", R"({"name":"save","run":true})");
   const std::string tab = *fake.observer.focus->bundleID;
   EXPECT_THAT(tab, StartsWith("plim.browser/m"));
-  ASSERT_FALSE(seen.empty());
-  EXPECT_EQ(seen.front(), tab);
+  ASSERT_GE(seen.size(), 2);
+  EXPECT_EQ(seen[0], "org.editor") << "whether the check shows already";
+  EXPECT_EQ(seen[1], tab);
 }
 
 TEST_F(Trails, WriteIntoNoDocumentThatHoldsSomething) {
