@@ -312,6 +312,66 @@ TEST_F(E2EStoreTest, ARemovedDeviceComesBackOnlyWithTheServersHelpAndTheirPerson
   EXPECT_EQ(c.store.value("four"), "4");
 }
 
+/// The same with a key that nobody saw go, and every item sealed anew: nothing in it is an earlier state.
+TEST_F(E2EStoreTest, ARemovedDeviceDoesNotComeBackUnderANewKey) {
+  a.store.keep("1", item("one"));
+  join(a, b);
+  join(a, c);
+  c.store.items();
+  const VaultState before = states().back();
+  const DeviceKey its = b.store.sealer().me();
+  const CryptoSealer own(System::P256Key::make(), System::P256Key::make()),
+      another(System::P256Key::make(), System::P256Key::make());
+  const OpenedVault seen = VaultBook::open(before, {b.device->held->key.bytes}, b.store.sealer());
+  a.store.remove(its);
+
+  VaultState added = VaultBook::add({"mac d", own.me()}, seen, b.store.sealer());
+  std::vector<VaultMember> rest = added.members.members;
+  std::erase_if(rest, [&](const VaultMember& each) { return each.key == its; });
+  VaultState forged = VaultBook::rekey(VaultBook::open(added, seen.key, b.store.sealer()), rest, b.store.sealer());
+  forged.version = states().back().version;
+  service.meddling = [&](const WebServer::Request& request, VaultService::Answer& answer) {
+    if (request.path.ends_with("/read")) answer = {200, Base::toJSON(forged).encoded()};
+    const Base::JSON lists = Base::JSON::Array{Base::toJSON(added.members)};
+    if (request.path.ends_with("/lists")) answer = {200, Base::JSON{{"lists", lists}}.encoded()};
+  };
+  c.store.admit({"mac e", another.me()});
+  service.meddling = nullptr;
+  ASSERT_TRUE(states().back().members.member(own.me()));
+
+  const VaultDoubt::About doubt = a.doubt();
+  EXPECT_EQ(doubt.kind, VaultDoubt::Kind::strange);
+  EXPECT_THAT(doubt.members,
+              ElementsAre(VaultMemory::Member{own.me(), "mac d"}, VaultMemory::Member{another.me(), "mac e"}));
+  EXPECT_THROW(a.store.keep("2", item("two")), VaultDoubt);
+  a.store.refuse(doubt, doubt);
+  a.store.keep("2", item("two"));
+  EXPECT_EQ(a.store.seats().size(), 3u);
+  EXPECT_EQ(c.store.value("two"), "2");
+  EXPECT_EQ(c.store.doubt(), std::nullopt);
+  EXPECT_THROW(VaultBook::key(states().back().members, own), VaultRefusal);
+}
+
+/// They know the key all the same when they are not in the list themselves.
+TEST_F(E2EStoreTest, AStrangeListGetsANewKeyAlsoWhereItsMembersStay) {
+  a.store.keep("1", item("one"));
+  join(a, b);
+  const VaultState before = states().back();
+  const OpenedVault opened = VaultBook::open(before, {b.device->held->key.bytes}, b.store.sealer());
+  const DeviceKey another = CryptoSealer(System::P256Key::make(), System::P256Key::make()).me();
+  std::vector<VaultMember> members = before.members.members;
+  members.push_back({another, "mac e", {}});
+  const VaultState strange = VaultBook::rekey(opened, members, b.store.sealer());
+  ASSERT_EQ(
+      HTTPVaultServer(policy, service).write(strange, before.version, before.members.vault, b.store.sealer()).kind,
+      VaultWrite::Kind::taken);
+  const VaultDoubt::About doubt = a.doubt();
+  a.store.accept(doubt, doubt);
+  EXPECT_EQ(a.store.value("one"), "1");
+  EXPECT_TRUE(states().back().members.member(another));
+  EXPECT_GT(states().back().members.epoch, strange.members.epoch);
+}
+
 TEST_F(E2EStoreTest, NamesWhomOthersLetIn) {
   a.store.keep("1", item("one"));
   join(a, b);
