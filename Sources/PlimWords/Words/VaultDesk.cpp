@@ -185,6 +185,7 @@ static constexpr Row vaultDeskRows[] = {
     {"모르는 기기가 있어요. 새로 들어온 기기를 모두 빼고 금고 열쇠를 새로 만들어요. 내 기기는 참가 코드로 다시 들어오면 돼요", "You do not know one of them. All new ones are taken out, and the vault gets a new key. A device of yours can come back with a join code"},
     {"금고의 기기 목록이 이상하게 바뀌었어요. 새로 들어온 기기: %@", "The vault's list of devices changed as no device changes it. New in it: %@"},
     {"금고의 기기 목록이 어떤 기기도 하지 않는 방식으로 바뀌었어요. 금고 위치에서 확인해 주세요", "The vault's list of devices changed as no device changes it. Say in the settings whether the new ones stay"},
+    {"그사이 다른 곳에서 '%@' 메모가 바뀌었어요. 그 메모는 그대로 두고, 여기서 쓴 것은 '%@'(으)로 함께 넣었어요", "The note '%@' was changed elsewhere meanwhile. It stays as it is, and what you wrote here is kept beside it as '%@'"},
     {"금고에 새 기기가 들어왔어요: %@", "New in the vault: %@"},
     {"모르는 기기라면 금고의 기기 목록에서 빼 주세요", "If you do not know the device, take it out in the vault's list of devices"},
     {"서버의 금고가 예전 상태로 돌아갔어요. 예전 상태를 쓸지 골라 주세요", "The vault on the server went back to an earlier state. Say in the settings whether to use it"},
