@@ -37,6 +37,15 @@ PlimWords::Phrase wordsOf(E2EError::Kind kind, const std::string& service, const
   return {};
 }
 
+/// Names of members that are in the one list and not in the other; this device is no news to itself.
+std::vector<std::string> newIn(const VaultMembers& list, const VaultMembers& seen, const DeviceKey& me) {
+  std::vector<std::string> names;
+  for (const VaultMember& each : list.members) {
+    if (!seen.member(each.key) && each.key != me) names.push_back(each.name);
+  }
+  return names;
+}
+
 PlimCore::SecretUnknown unknown(const std::string& name) {
   return PlimCore::SecretUnknown({PlimCore::SecretRef::Kind::named, name});
 }
@@ -99,6 +108,7 @@ std::optional<OpenedVault> E2EStore::opened() {
   if (!now) return std::nullopt;
   if (now->doubt) throw VaultDoubt(*(doubt_ = now->doubt));
   take(now->vault, now->held, std::move(now->memory));
+  tellOfNew(now->vault.state.members, now->held.seen);
   return std::move(now->vault);
 }
 
@@ -107,12 +117,14 @@ void E2EStore::take(const OpenedVault& vault, const VaultHeld& before, VaultMemo
   const VaultMemory next = VaultBook::remembering(memory, vault, before.seen);
   if (next != memory) device().remember(list.vault, next);
   if (list == before.seen) return;
+  // Left to a program of this device that tells the person who is new.
+  if (!services_.joined && !newIn(list, before.seen, sealer().me()).empty()) return;
   device().save({list.vault, list, {vault.key.raw}});
-  std::vector<std::string> names;
-  for (const VaultMember& each : list.members) {
-    if (!before.seen.member(each.key) && each.key != sealer().me()) names.push_back(each.name);
-  }
-  if (!names.empty() && list.signer != sealer().me() && services_.joined) services_.joined(names);
+}
+
+void E2EStore::tellOfNew(const VaultMembers& list, const VaultMembers& seen) {
+  const std::vector<std::string> names = newIn(list, seen, sealer().me());
+  if (!names.empty() && services_.joined) services_.joined(names);
 }
 
 /// The server has taken it: an earlier state is one from now on.
@@ -178,6 +190,7 @@ void E2EStore::putOut(Shown now, const std::vector<VaultMemory::Member>& members
   if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy, {}, "1");
   device().remember(list.vault, now.memory);
   wrote(next);
+  if (now.doubt->kind != VaultDoubt::Kind::strange) tellOfNew(next.members, now.held.seen);
 }
 
 void E2EStore::letBack(const std::string& vault, const std::vector<VaultMemory::Member>& members) {

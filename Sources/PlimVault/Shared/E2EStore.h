@@ -45,7 +45,8 @@ class E2EStore : public PlimCore::SecretStore {
     std::string name;                     ///< this device's, as the others see it
     const PlimCore::VaultPolicy& policy;  ///< outlives the store, like the clock
     const Base::WallClock& clock;
-    /// Told the names of members that others let in since this device looked; returns at once.
+    /// Told the names of members that others let in since this device looked; returns at once. Without it the device
+    /// has not seen them, and another program of it tells.
     std::function<void(const std::vector<std::string>&)> joined = {};
     const Base::Clock& time = Base::monotonicClock();  ///< for how long the server kept somebody waiting
   };
@@ -163,6 +164,7 @@ class E2EStore : public PlimCore::SecretStore {
   std::optional<OpenedVault> opened() HOLDING(monitor_);
   /// From now on the vault is what this device saw.
   void take(const OpenedVault& vault, const VaultHeld& before, VaultMemory memory) HOLDING(monitor_);
+  void tellOfNew(const VaultMembers& list, const VaultMembers& seen) HOLDING(monitor_);
   void wrote(const VaultState& next) HOLDING(monitor_);
   /// The vault without these members, under a new key.
   void putOut(Shown now, const std::vector<VaultMemory::Member>& members) HOLDING(monitor_);

@@ -1,6 +1,7 @@
 #include "plim-host/Options/VaultReads.h"
 
 #include "Base/Text/Text.h"
+#include "Base/UnlessEmpty.h"
 #include "PlimCore/Secrets/SecretRef.h"
 #include "PlimCore/Vault/ChangedNote.h"
 #include "PlimHost/Log/Log.h"
@@ -199,14 +200,13 @@ void joinVault(Host& host, const PlimProtocol::JoinVault& join, const std::strin
 
 void tell(Host& host, const OptionAsker& asker, const Outcome& outcome) {
   if (asker.reply) return asker.reply(outcome);
-  if (outcome.said.empty()) return;
   if (!asker.device) {
-    host.shownOptions.note = outcome.said;
+    if (!outcome.said.empty()) host.shownOptions.note = outcome.said;
     return;
   }
   auto client = host.clients.find(*asker.device);
   if (client == host.clients.end()) return;
-  sendOptions(host, client->second, outcome.said);
+  sendOptions(host, client->second, Base::unlessEmpty(outcome.said));
 }
 
 Lang languageOf(const Host& host, const OptionAsker& asker) {

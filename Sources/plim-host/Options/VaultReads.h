@@ -38,7 +38,7 @@ void shelve(Host& host, const std::vector<std::string>& names, const std::option
 /// A device becomes one of the shared vault's.
 void joinVault(Host& host, const PlimProtocol::JoinVault& join, const std::string& who, const OptionAsker& asker);
 
-/// Tells the asker alone what became of it.
+/// Tells the asker alone what became of it. A device gets its options with that at once, however long they are.
 void tell(Host& host, const OptionAsker& asker, const Outcome& outcome);
 PlimWords::Lang languageOf(const Host& host, const OptionAsker& asker);
 

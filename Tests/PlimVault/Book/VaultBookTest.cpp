@@ -195,6 +195,17 @@ TEST_F(VaultBookTest, KeepsDescribesRenamesAndRemoves) {
   EXPECT_EQ(VaultBook::remove(first, "none"), first.state);
 }
 
+TEST_F(VaultBookTest, WhatANewerBuildNotedOnAnItemStays) {
+  VaultState state = VaultBook::keep(made, {item("one", "1")}, {}, a);
+  state.entries[0].box = {
+      a.seal(R"({"name": "one", "kind": "value", "hold": true, "value": "1", "kept": 5, "colour": "red"})", made.key)};
+  PlimCore::VaultItem next = item("uno", "").item;
+  const VaultState renamed = VaultBook::rename(reopened(state, a), "one", next, a);
+  const VaultState kept = VaultBook::keep(reopened(renamed, a), {item("uno", "2")}, Base::Date{6}, a);
+  EXPECT_EQ(Base::JSON::parse(a.open(kept.entries[0].box.bytes, made.key)),
+            Base::JSON::parse(R"({"name": "uno", "kind": "value", "value": "2", "kept": 6, "colour": "red"})"));
+}
+
 TEST_F(VaultBookTest, OpensAllOrNothing) {
   const VaultState state = VaultBook::keep(made, {item("one", "1"), item("two", "2")}, {}, a);
   VaultState changed = state, older = state, foreign = state;

@@ -341,6 +341,23 @@ TEST_F(VaultOptionsTest, ShowValuesAndNotesOnThisScreen) {
   EXPECT_TRUE(item("door").kind.isNote());
 }
 
+/// The pause after a long page is for what others do.
+TEST_F(VaultOptionsTest, ADeviceSeesAtOnceWhatBecameOfItsOwnStep) {
+  keepValue(host, {.name = "site", .value = "1"}, "", {});
+  settle();
+  for (auto& [link, client] : host.clients) client.optionsRest = Base::monotonicClock().now() + 1000;
+  sent.clear();
+  keepValue(host, {.name = "site", .value = "2", .replace = true}, "", 2);
+  settle();
+  ASSERT_EQ(sent.size(), 1u) << "though no row differs";
+  EXPECT_THAT(sent[0], testing::StartsWith("2 41 "));
+  sent.clear();
+  changeOption(host, {"vaultScope.site", "none"}, "phone 2", 2);
+  settle();
+  ASSERT_EQ(sent.size(), 1u);
+  EXPECT_THAT(sent[0], testing::StartsWith("2 41 "));
+}
+
 /// A window, a phone and another program have the same note open.
 TEST_F(VaultOptionsTest, AChangedNoteReplacesOnlyWhatWasRead) {
   FakeVaultScreen screen;
