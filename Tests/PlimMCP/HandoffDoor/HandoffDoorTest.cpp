@@ -212,11 +212,11 @@ TEST_F(HandoffDoorTest, AsksNobodyForAMachineThatRests) {
 TEST_F(HandoffDoorTest, LeavesTheNamesToTheMachineWhoseVaultHasThem) {
   Peers(peers).add({"loft", "id", "https://loft.example", 1});
   const string body =
-      R"({"from":{"agentKey":{"agent":"Ann","items":["only there"],"mac":"loft"}},"to":)" + at("imap") + "}";
-  fromPeer = {.status = 400, .body = R"({"error":"unknown_item","note":"the vault keeps no item called only there"})"};
+      R"({"from":{"agentKey":{"agent":"Ann","items":["theirs"],"mac":"loft"}},"to":)" + at("imap") + "}";
+  fromPeer = {.status = 400, .body = R"({"error":"unknown_item","note":"the vault keeps no item called theirs"})"};
   const HTTPResponse unknown = answered("/handoff", body, true);
   EXPECT_EQ(errorOf(unknown), "unknown_item");
-  EXPECT_NE(unknown.body.find("loft did not give the key: unknown_item: the vault keeps no item called only there"),
+  EXPECT_NE(unknown.body.find("loft did not give the key: unknown_item: the vault keeps no item called theirs"),
             string::npos)
       << unknown.body;
   fromPeer = {.body = R"({"ok":true,"key_id":"k1","pair":"p"})"};
