@@ -258,6 +258,8 @@ TEST_F(Serving, TheEndOfTheServerStopsItsCalls) {
   ASSERT_TRUE(eventually([&] { return door->waiting.load(); }));
   server.reset();
   EXPECT_TRUE(door->stopped);
+  const std::string last = HTTPResponse::text(200, "GET/wait=").bytes();
+  EXPECT_EQ(read(*stream, last.size()), last) << "who waits reads how it ended";
 }
 
 TEST_F(Serving, AHalfSentRequestIsClosedAfterItsTime) {
