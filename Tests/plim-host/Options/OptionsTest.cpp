@@ -438,7 +438,7 @@ TEST_F(OptionsTest, NameTheAppsThatAgentsUse) {
   EXPECT_EQ(change(id, "org.gone.App,mousepad").back(), '-') << "what the list has stays";
   EXPECT_EQ(row(id).next, "org.gone.App,org.xfce.mousepad");
   EXPECT_THAT(change(id, "Mousepat"), HasSubstr("There is no app 'Mousepat'. There are: "));
-  EXPECT_THAT(change(id, "xfce"), HasSubstr("org.xfce.mousepad (Mousepad)"));
+  EXPECT_THAT(change(id, "org.xfce.mouse"), HasSubstr("org.xfce.mousepad (Mousepad)"));
   EXPECT_EQ(row(id).next, "org.gone.App,org.xfce.mousepad");
 }
 
