@@ -31,6 +31,12 @@ std::unique_ptr<PrivateBrowser> PrivateBrowserTest::start() {
                  .askTyped = [this](const auto&, const auto& choices, const auto&, double) -> BrowserPerson::Typed {
                    return {choices.front(), letters};
                  },
+                 .ended =
+                     [this](const auto&, const auto& choice, const std::string& by) {
+                       std::lock_guard hold(lock);
+                       ends.push_back((choice ? say(PlimCore::title(*choice), PlimWords::Lang::en) : "late") + " on " +
+                                      by);
+                     },
                  .turn = [this](const auto& turn, const auto&) { turns.put(turn); },
                  .holdKey = [](const std::string& text) -> std::optional<std::string> {
                    return text.starts_with("KEY") ? std::optional("{{secret:1}}") : std::nullopt;

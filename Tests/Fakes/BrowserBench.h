@@ -48,6 +48,7 @@ class PrivateBrowserTest : public testing::Test {
   PlainFilter filter;
   std::string styles;
   std::vector<std::string> log;
+  std::vector<std::string> ends;  ///< of turns that no card ended
   std::vector<std::pair<PlimCore::Passkey, std::string>> made;
   std::vector<PlimProtocol::BrowserPointer> steps;
   std::mutex lock;

@@ -64,21 +64,8 @@ bool isFileChooser(xcb_window_t window) {
   return x && X11::Property(*x, window, "WM_WINDOW_ROLE").bytes() == "GtkFileChooserDialog";
 }
 
-/// Names the applications that may be meant, else all: nobody can guess their ids.
 std::string notInstalled(const std::vector<InstalledApp>& all, std::string_view id) {
-  const std::string_view word = id.substr(id.rfind('.') + 1);
-  std::vector<std::string> listed, similar;
-  for (const InstalledApp& each : all) {
-    if (!each.listed) continue;
-    std::string text = each.id + " (" + each.name + ")";
-    const std::string known = each.id + " " + each.name + " " + each.program;
-    if (!word.empty() && Base::containsIgnoringCase(known, word)) similar.push_back(text);
-    listed.push_back(std::move(text));
-  }
-  std::vector<std::string>& named = similar.empty() ? listed : similar;
-  constexpr size_t most = 40;
-  if (named.size() > most) named.resize(most);
-  return "No application " + std::string(id) + " is installed; there: " + Base::joined(named, ", ");
+  return "No application " + std::string(id) + " is installed; there: " + Base::joined(nearest(all, id), ", ");
 }
 
 class DesktopApps : public Apps {

@@ -37,6 +37,8 @@ struct BrowserPerson {
   /// The same beside the picture of a tab, on a card that takes the letters of a captcha.
   std::function<Typed(const PlimWords::Phrase& question, const Choices& choices, const std::string& tab, double wait)>
       askTyped;
+  /// Keeps how a turn ended that no card ended: `choice` is missing when its time ran out, `by` is the device.
+  std::function<void(const PlimWords::Phrase& question, const Choice& choice, const std::string& by)> ended;
   /// Tells which tab is the person's turn; returns at once.
   std::function<void(const PlimProtocol::TabTurn&, const TurnAsked&)> turn;
   /// Holds the text of a private key that a page gave; the reference for it, or nothing for other texts.

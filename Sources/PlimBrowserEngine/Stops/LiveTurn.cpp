@@ -73,6 +73,10 @@ LiveTurn::End LiveTurn::run(const Block& block, const std::string& tab, const st
     }
   }
   end.seconds = clock.now() - began;
+  const bool isLate = !end.choice && !end.unseen && clock.now() >= until;
+  if ((end.choice && !end.onCard) || isLate) {
+    services_.person.ended(PlimCore::BlockRule::question(block), end.choice, end.by);
+  }
   services_.person.turn({}, {});
   services_.watch.follow();
   return end;
@@ -105,6 +109,8 @@ LiveTurn::End LiveTurn::stretch(const Block& whole, const std::string& tab, cons
   tabs.with(tab, [&](Tab& it) {
     if (!it.turn) return;  // another tab of this name
     end.choice = it.turn->end;
+    end.onCard = it.turn->onCard;
+    end.by = it.turn->by;
     end.unseen = it.turn->unseen;
     if (!end.choice && it.window != it.turn->window) end.window = it.window;
     if (!it.turn->held) it.withPerson.reset();
@@ -195,10 +201,10 @@ void LiveTurn::ask(const Block& block, const std::string& tab, const std::vector
                                  PlimCore::CardSight{PlimCore::CardSight::Tab{tab}}, wait);
     }
     if (!answer.choice) return;
-    if (answer.choice->kind != Kind::enter) return end(tab, *answer.choice);
+    if (answer.choice->kind != Kind::enter) return end(tab, *answer.choice, true);
     const auto letters =
         PlimCore::PersonInputs::value(PlimCore::PersonInput::text, answer.text.value_or(""), services_.policy);
-    if (letters && services_.captchas.write(tab, *letters)) return end(tab, *answer.choice);
+    if (letters && services_.captchas.write(tab, *letters)) return end(tab, *answer.choice, true);
     services_.log("tab " + tab + ": the captcha's letters did not go in (none given, or its field is gone)");
     services_.captchas.shows(tab);  // its page may have drawn another
   }
@@ -217,9 +223,11 @@ void LiveTurn::answerDialogs(const std::string& tab) {
   }
 }
 
-void LiveTurn::end(const std::string& tab, const AskChoice& choice) {
+void LiveTurn::end(const std::string& tab, const AskChoice& choice, bool onCard) {
   services_.tabs.with(tab, [&](Tab& it) {
-    if (goesOn(it)) it.turn->end = choice;
+    if (!goesOn(it)) return;
+    it.turn->end = choice;
+    it.turn->onCard = onCard;
   });
 }
 
@@ -231,16 +239,20 @@ void LiveTurn::unseen(const std::string& tab) {
 
 // The person's hands.
 
-void LiveTurn::hand(BrowserHand hand) {
+void LiveTurn::hand(BrowserHand hand, std::string device) {
   const std::string tab = hand.tab;
   Base::Monitor::Hold hold(monitor_);
-  const bool isPlayed = playing_ && playing_->post([this, hand = std::move(hand)] { play(hand); });
+  const bool isPlayed =
+      playing_ && playing_->post([this, hand = std::move(hand), device = std::move(device)] { play(hand, device); });
   if (!isPlayed) services_.log(named(tab) + " dropped: no turn there");
 }
 
-void LiveTurn::play(const BrowserHand& hand) {
+void LiveTurn::play(const BrowserHand& hand, const std::string& device) {
   bool theirs = false;
-  services_.tabs.with(hand.tab, [&](Tab& it) { theirs = goesOn(it); });
+  services_.tabs.with(hand.tab, [&](Tab& it) {
+    theirs = goesOn(it);
+    if (theirs) it.turn->by = device;
+  });
   if (!theirs) return services_.log(named(hand.tab) + " dropped: no turn there");
   const std::string text = hand.text.value_or("");
   try {

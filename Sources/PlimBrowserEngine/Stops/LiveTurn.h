@@ -34,6 +34,8 @@ class LiveTurn {
   struct End {
     std::optional<PlimCore::AskChoice> choice;  ///< missing when time ran out, or the tab closed
     double seconds = 0;
+    bool onCard = false;  ///< a card's button ended it, and the history has it
+    std::string by;       ///< else the device on which the person did
     bool unseen = false;  ///< nobody could know of it
     std::string window;   ///< the person's tap opened it, and their turn goes on there
     int64_t rounds = 0;   ///< of a captcha that came back however often it was passed
@@ -45,7 +47,7 @@ class LiveTurn {
   End run(const PlimCore::Block& block, const std::string& tab, const std::vector<PlimCore::AskChoice>& also);
 
   /// What the person does, in its order; returns at once. Dropped when it is not their turn there.
-  void hand(PlimProtocol::BrowserHand hand);
+  void hand(PlimProtocol::BrowserHand hand, std::string device);
   void unseen(const std::string& tab);
 
  private:
@@ -64,9 +66,9 @@ class LiveTurn {
   void ask(const PlimCore::Block& block, const std::string& tab, const std::vector<PlimCore::AskChoice>& also);
   /// They freeze the page, and its picture does not show them.
   void answerDialogs(const std::string& tab);
-  void end(const std::string& tab, const PlimCore::AskChoice& choice);
+  void end(const std::string& tab, const PlimCore::AskChoice& choice, bool onCard = false);
 
-  void play(const PlimProtocol::BrowserHand& hand);
+  void play(const PlimProtocol::BrowserHand& hand, const std::string& device);
   void tap(const PlimProtocol::BrowserHand& hand);
   void scroll(const PlimProtocol::BrowserHand& hand);
 

@@ -287,7 +287,7 @@ std::optional<std::string> Stops::reported(const Block& reported, const std::str
   clear(tab);
   settle(tab);
   const Block block{reported.kind, tabs_.at(tab).url, reported.detail};
-  if (handOver_.justDid(block)) {
+  if (handOver_.justDid(block, tab)) {
     log_("tab " + tab + ": " + block.word() + " on " + block.site() + " reported again; the person did it just now");
     tabs_.note(tab, BlockRule::again(block));
     return toldAddress(block.url);

@@ -27,6 +27,8 @@ struct Stop {
 /// The person works in the tab.
 struct Turn {
   std::optional<PlimCore::AskChoice> end;         ///< how it ended
+  bool onCard = false;                            ///< by a card's button
+  std::string by;                                 ///< the device on which the person last did something in the tab
   bool unseen = false;                            ///< it ends, as nobody knows of it
   bool held = false;                              ///< the tab waited for the person before
   std::string window;                             ///< that was the last one then

@@ -70,7 +70,9 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   std::optional<PlimCore::SignInPlace> place(const PlimCore::Action& action, const Place& tab) override;
 
   void watch(std::optional<Watcher> watcher) override { watch_.watch(std::move(watcher)); }
-  void hand(PlimProtocol::BrowserHand hand) override { stops_.turn().hand(std::move(hand)); }
+  void hand(PlimProtocol::BrowserHand hand, std::string device) override {
+    stops_.turn().hand(std::move(hand), std::move(device));
+  }
   void unseen(const std::string& tab) override { stops_.turn().unseen(tab); }
 
  private:

@@ -63,6 +63,9 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
   /// Waits in any case for a secret that the person types, with the second button as the main one: a device may come.
   std::optional<Tap> askSecureInput(Card card, double wait);
 
+  /// The history keeps how a question ended that was answered without its card; missing: its time ran out.
+  void endedElsewhere(const Card& card, const std::optional<Tap>& answer) { record(card, answer); }
+
   CardDesk& desk() const { return services_.desk; }
 
   /// The button needs the owner's check now.

@@ -70,6 +70,12 @@ PlimBrowserEngine::BrowserPerson person(const Ground& ground, PersonAnswers& ans
             it.card.takes = PlimCore::CardField::captcha();
             return it.ask(confirmer, wait);
           },
+      .ended =
+          [&confirmer = answers.confirmer](const auto& question, const auto& choice, const std::string& by) {
+            const BlockCard it(question, choice ? std::vector{*choice} : std::vector<AskChoice>());
+            confirmer.endedElsewhere(it.card,
+                                     choice ? std::optional(PlimMCP::CardDesk::Tap{.device = by}) : std::nullopt);
+          },
       .turn = [post = ground.post](const auto& turn, const auto& asked) { post(browserTurned(turn, asked)); },
       .holdKey = [&keys](const std::string& text) { return keys.hold(text); }};
 }

@@ -1,7 +1,12 @@
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "Base/Text/Text.h"
 #include "Base/Time/LocalDate.h"
+#include "Desktop/Apps/Apps.h"
+#include "Desktop/Apps/Catalogue.h"
+#include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Records/AgentWords.h"
 #include "PlimHost/Keys/GrantFile.h"
@@ -9,6 +14,7 @@
 #include "PlimMCP/SignIn/SignIn.h"
 #include "PlimProtocol/Messages/OptionPages.h"
 #include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
 
@@ -67,15 +73,41 @@ HostOptionEntry signInsEntry() {
   return {.id = std::string(signIns), .rows = signInRows, .pick = revoke, .many = true, .isRestless = true};
 }
 
+/// The ids of the applications that the person named by them or as people know them, with commas between.
+std::string idsOf(const Host& host, const std::string& named) {
+  Desktop::Apps& apps = *host.desktop.apps;
+  const std::string listed = LaunchFile::nextText(PlimCore::LaunchSetting::agentApps);
+  const std::vector<std::string_view> before = Base::split(listed, ',');
+  std::vector<std::string> ids;
+  const std::string cleaned = PlimCore::cleaned(named);
+  for (const std::string_view each : Base::split(cleaned, ',')) {
+    const bool isKnown = each.empty() || each == PlimCore::PlimBrowser::bundleID ||
+                         std::ranges::find(before, each) != before.end() || apps.withId(each);
+    const std::optional<std::string> id = isKnown ? std::string(each) : apps.called(each);
+    if (!id) {
+      const std::string there = Base::joined(Desktop::nearest(*Desktop::Catalogue().all(), each), ", ");
+      throw OptionRefused(phrase("'%@' 앱이 없어요. 있는 앱: %@", std::string(each), there));
+    }
+    if (std::ranges::find(ids, *id) == ids.end()) ids.push_back(*id);
+  }
+  return Base::joined(ids, ",");
+}
+
 HostOptionEntry appsEntry() {
   auto shown = [](const std::string& apps, Lang lang) {
     return apps.empty() ? say(phrase("모든 앱"), lang) : Base::replaced(apps, ",", ", ");
   };
-  return launchEntry({"flag.agentApps", agent, "에이전트가 쓰는 앱", signInSection},
-                     {.setting = PlimCore::LaunchSetting::agentApps,
-                      .input = HostOption::Input::text,
-                      .hint = "번들 id를 쉼표로, 비우면 모든 앱",
-                      .shown = shown});
+  const auto hint = [](const Host&) -> RowText {
+    return phrase("앱 이름이나 id를 쉼표로, 비우면 모든 앱. 에이전트 브라우저는 %@",
+                  std::string(PlimCore::PlimBrowser::bundleID));
+  };
+  HostOptionEntry entry = launchEntry(
+      {"flag.agentApps", agent, "에이전트가 쓰는 앱", signInSection},
+      {.setting = PlimCore::LaunchSetting::agentApps, .input = HostOption::Input::text, .hint = hint, .shown = shown});
+  entry.pick = [save = entry.pick](Host& host, const PlimProtocol::ChangeOption& change, const std::string& who) {
+    save(host, {change.id, idsOf(host, change.value)}, who);
+  };
+  return entry;
 }
 
 }  // namespace
