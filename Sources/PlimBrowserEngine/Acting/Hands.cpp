@@ -484,6 +484,10 @@ void Hands::key(const std::string& tab, const PlimCore::KeyCombo& combo) {
 }
 
 void Hands::attach(const std::string& session, int64_t field, const std::vector<std::string>& paths) {
+  const std::optional<PageObject> its = paths.size() > 1 ? reader_.object({session, field}) : std::nullopt;
+  if (its && reader_.run(*its, Scripts::takesOneFile) == JSON(true)) {
+    throw BrowserRefused("the field takes one file; none was attached. Attach the one that belongs there");
+  }
   tabs_.call(session, "DOM.setFileInputFiles",
              {{"files", JSON::Array(paths.begin(), paths.end())}, {"backendNodeId", field}});
 }
