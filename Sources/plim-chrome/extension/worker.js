@@ -115,15 +115,19 @@ function follow() {
 follow();
 chrome.runtime.onStartup.addListener(() => {});  // so that this runs from the browser's start on
 
-// The list that the person opens. Only they open an agent's tab here: it is loaded as them.
+/// Opens an agent's tab here, where it is loaded as the person.
+async function lend(name) {
+  const {url} = tabs.get(name) ?? {};
+  if (!/^https?:/.test(url)) return;
+  const {id} = await chrome.tabs.create({url}), tab = tabs.get(name);
+  if (siteOf(tab?.url) === siteOf(url)) Object.assign(tab, {copy: id, site: siteOf(url)});
+}
+
+// The list that the person opens. Only they lend a tab.
 chrome.runtime.onMessage.addListener((message, sender, answer) => {
   if (sender.tab) return;
   if (message.open) {
-    const tab = tabs.get(message.open);
-    if (tab && /^https?:/.test(tab.url)) {
-      const site = siteOf(tab.url);
-      chrome.tabs.create({url: tab.url}).then(({id}) => Object.assign(tab, {copy: id, site}));
-    }
+    lend(message.open);
   } else {
     answer([...tabs].reverse().map(([id, {url, who}]) => ({id, url, who})));
   }
