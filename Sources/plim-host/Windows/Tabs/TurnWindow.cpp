@@ -4,7 +4,7 @@
 #include <QPainter>
 #include <algorithm>
 
-#include "PlimCore/Browser/Block.h"
+#include "Base/Text/URL.h"
 #include "plim-host/Windows/Look/Controls.h"
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
@@ -166,7 +166,9 @@ void TurnWindow::name(const std::string& site) {
 }
 
 void TurnWindow::draw(const PlimProtocol::BrowserView& view) {
-  if (!view.url.empty()) name(PlimCore::Block{.url = view.url}.site());
+  const std::optional<Base::URL> address = Base::URL::parse(view.url);
+  const std::string host = address ? address->host.value_or("") : "";
+  if (!view.url.empty()) name(host.empty() ? view.url : host);
   hands_->showPicture(view.jpeg);
 }
 
