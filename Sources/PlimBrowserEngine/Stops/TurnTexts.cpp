@@ -48,10 +48,13 @@ void TurnTexts::remove(const std::string& tab) {
 
 void TurnTexts::look(const std::string& tab, const PageObject& field, bool wasEmpty) {
   try {
-    services_.hide(tab, field);
     const PageNode node = services_.reader.nodeOf(field);
-    bool was = passwords_.contains(node);
-    services_.tabs.with(tab, [&](Tab& it) { was |= it.secrets.contains(node); });
+    bool was = passwords_.contains(node), isHidden = false;
+    services_.tabs.with(tab, [&](Tab& it) {
+      was |= it.secrets.contains(node);
+      isHidden = it.given.contains(node);
+    });
+    if (!isHidden) services_.hide(tab, field);
     const Base::JSON held = services_.reader.run(field, password, {was});
     if (!held.string()) return;
     Password& its = passwords_[node];
