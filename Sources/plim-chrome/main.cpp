@@ -8,6 +8,7 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <utility>
 
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
@@ -117,6 +118,8 @@ ChromeAnswer answer(const ChromeFill& ask) {
       seen = batch.seq;
     } catch (const FillLine::Unreachable& error) {
       note(std::string("hands: ") + error.what());
+      // All that the next host says is new, and what this one said counts no more.
+      if (std::exchange(seen, 0) != 0) give(R"({"plimAnew":true})");
       Base::pause(Base::monotonicClock(), nextTry);
     }
   }

@@ -1,6 +1,6 @@
 #!/usr/bin/env python3
 """Loads the extension into a real Chromium, works sign-in forms of many kinds by mouse and keys, and looks at what went
-in. A small program stands in for the host. Usage: extension.py [FOLDER OF THE EXTENSION]"""
+in; then lends it an agent's tab. A small program stands in for the host. Usage: extension.py [FOLDER OF THE EXTENSION]"""
 import http.server
 import json
 import os
@@ -46,13 +46,49 @@ PAGES = {
 STYLE = "<!doctype html><meta charset=utf-8><style>input { display: block; margin: 8px; width: 300px; height: 32px }</style>"
 
 
+# A closed component, a frame of the same site, a disabled button, and a frame of another site: a quarter each.
+PRESS = """<style>.q { position: fixed; width: 50%; height: 50%; left: 0; top: 0; border: 0; margin: 0 }
+  .r { left: 50% } .b { top: 50% }</style><div class=q id=s></div>
+  <iframe class="q r" srcdoc="<button style='position:fixed;inset:0' onclick='parent.document.title += 2'>Frame</button>"></iframe>
+  <button class="q b" disabled onclick="document.title += 3">Off</button>
+  <iframe class="q r b" src="https://other.test:PORT/one"></iframe><script>document.title = "";
+  s.attachShadow({mode: "closed"}).innerHTML =
+    "<button style='width:100%;height:100%' onclick='document.title += 1'>Part</button>"</script>"""
+
+
+def hear():
+    """A message of the extension; nothing when it has ended the conversation."""
+    head = sys.stdin.buffer.read(4)
+    return json.loads(sys.stdin.buffer.read(struct.unpack("<I", head)[0])) if len(head) == 4 else None
+
+
+def say(answer):
+    text = json.dumps(answer).encode()
+    sys.stdout.buffer.write(struct.pack("<I", len(text)) + text)
+    sys.stdout.buffer.flush()
+
+
+def relay(folder):
+    """Passes on what the test writes to one file, and writes the answers to another."""
+    def pass_on():
+        with open(folder / "hands", "a+") as lines:
+            lines.seek(0)
+            while True:
+                if line := lines.readline():
+                    say(json.loads(line))
+                else:
+                    time.sleep(0.05)
+    threading.Thread(target=pass_on, daemon=True).start()
+    while answer := hear():
+        with open(folder / "done", "a") as lines:
+            lines.write(json.dumps(answer) + "\n")
+
+
 def host():
     """What the browser starts in place of plim-chrome."""
-    length = struct.unpack("<I", sys.stdin.buffer.read(4))[0]
-    question = json.loads(sys.stdin.buffer.read(length))
+    question = hear()
     if question.get("hands"):
-        sys.stdin.buffer.read()
-        return
+        return relay(pathlib.Path(sys.argv[2]))
     number = {"shop": 0, "shop-2": 1}.get(question.get("name"))
     fill = question.get("fill")
     if not question["origin"].startswith("https://shop.test:"):
@@ -62,8 +98,7 @@ def host():
     else:
         answer = {"code": "482913"} if fill == "code" else {
             "account": LOGINS[number]["account"], "password": "pw of " + question["name"]}
-    text = json.dumps(answer).encode()
-    sys.stdout.buffer.write(struct.pack("<I", len(text)) + text)
+    say(answer)
 
 
 class Pages(http.server.BaseHTTPRequestHandler):
@@ -71,6 +106,8 @@ class Pages(http.server.BaseHTTPRequestHandler):
         page = PAGES.get(self.path.strip("/"), "")
         if self.path == "/frame":
             page = f"<iframe src='https://shop.test:{self.server.server_port}/one' width=500 height=200></iframe>"
+        if self.path == "/press":
+            page = PRESS.replace("PORT", str(self.server.server_port))
         self.send_response(200)
         self.send_header("Content-Type", "text/html")
         self.end_headers()
@@ -95,7 +132,7 @@ class Browser:
         hosts = folder / "profile" / "NativeMessagingHosts"
         hosts.mkdir(parents=True)
         program = folder / "host"
-        program.write_text(f"#!/bin/sh\nexec {sys.executable} {pathlib.Path(__file__).resolve()} host\n")
+        program.write_text(f"#!/bin/sh\nexec {sys.executable} {pathlib.Path(__file__).resolve()} host {folder}\n")
         program.chmod(0o700)
         (hosts / "app.plim.chrome.json").write_text(json.dumps({
             "name": "app.plim.chrome", "description": "test", "path": str(program), "type": "stdio",
@@ -127,13 +164,13 @@ class Browser:
             if answer.get("id") == self.count:
                 return answer["result"] if "result" in answer else sys.exit(f"{method}: {answer['error']}")
 
-    def enter(self, kind):
+    def enter(self, kind, address=""):
         """From now on the page, or the frame of another site in it, is asked."""
         self.session = None
         until = time.monotonic() + PATIENCE
         while time.monotonic() < until:
             for each in self.call("Target.getTargets")["targetInfos"]:
-                if each["type"] == kind:
+                if each["type"] == kind and address in each["url"]:
                     self.session = self.call("Target.attachToTarget", targetId=each["targetId"], flatten=True)["sessionId"]
                     return
             time.sleep(0.05)
@@ -184,6 +221,65 @@ def check(what, got, wanted):
     return got == wanted
 
 
+class Agent:
+    """Works in a tab that the person lends it."""
+    def __init__(self, folder):
+        self.folder, self.count = folder, 0
+
+    def tell(self, message):
+        with open(self.folder / "hands", "a") as lines:
+            lines.write(json.dumps(message) + "\n")
+
+    def step(self, site, patience=PATIENCE, **op):
+        self.count += 1
+        self.tell({"plimDo": {"id": str(self.count), "tab": "m1", "op": {**op, "site": site}}})
+        until = time.monotonic() + patience
+        while time.monotonic() < until:
+            for line in (self.folder / "done").read_text().splitlines() if (self.folder / "done").exists() else []:
+                done = json.loads(line)["plimDone"]
+                if done["id"] == str(self.count):
+                    return done["result"]
+            time.sleep(0.05)
+        return None
+
+
+def lend(browser, folder, site):
+    """The person lends an agent's tab; it is so for that page, and as long as it is open."""
+    agent, short = Agent(folder), 1
+    at = {"plimTab": {"tab": "m1", "url": site + "/press", "who": "Ann's agent"}}
+
+    def opened():
+        agent.tell(at)
+        browser.enter("service_worker")
+        browser.becomes("tabs.size", 1)
+        browser.js("lend('m1'), 1")
+        browser.enter("page", "/press")
+        until = time.monotonic() + PATIENCE
+        while not (page := agent.step(site, short, op="read")) and time.monotonic() < until:
+            pass
+        return check("the tab is lent", (page or {}).get("url"), site + "/press")
+
+    good = opened()
+    browser.becomes("document.readyState", "complete")
+    other = {"error": "a frame of another site lies there, which the person has not lent"}
+    for what, x, y, wanted in [("a closed component", 0.25, 0.25, {"clicked": "Part"}),
+                               ("a frame of the site", 0.75, 0.25, {"clicked": "Frame"}),
+                               ("a disabled button", 0.25, 0.75, {"error": "it cannot be pressed now: it is disabled"}),
+                               ("a frame of another site", 0.75, 0.75, other)]:
+        good &= check(f"the agent presses {what}", agent.step(site, op="click", x=x, y=y), wanted)
+    good &= check("what was pressed", browser.js("document.title"), "12")
+    good &= check("a step for another site", agent.step("https://other.test", short, op="read"), None)
+    ends = {"moves": {"plimTab": {"tab": "m1", "url": "https://other.test/"}},
+            "closes": {"plimTab": {"tab": "m1", "url": ""}}, "has another host": {"plimAnew": True}}
+    for what, message in ends.items():
+        agent.tell(message)
+        agent.tell(at)
+        good &= check(f"its tab {what}", agent.step(site, short, op="read"), None)
+        browser.call("Page.close")
+        good &= opened()
+    return good
+
+
 def run(folder, extension):
     subprocess.run(["openssl", "req", "-x509", "-newkey", "rsa:2048", "-nodes", "-days", "2", "-subj", "/CN=shop.test",
                     "-keyout", folder / "key.pem", "-out", folder / "cert.pem"], check=True, capture_output=True)
@@ -222,6 +318,7 @@ def run(folder, extension):
     browser.becomes("!!document.querySelector('#pw')", True)
     browser.js("document.querySelector('#pw').focus()")
     good &= check("a frame in another site's page offers nothing", browser.js(MARKS), 0)
+    good &= lend(browser, folder, f"https://shop.test:{secure}")
     browser.session = None
     browser.call("Browser.close")
     browser.process.wait()

@@ -29,7 +29,7 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
     QuietPages::Styles quiet;
     std::function<bool(const PlimCore::Passkey&, const std::string& pkcs8)> keepPasskey;  ///< that a page has made
     Hands::Told pointed;
-    std::function<void(const std::string& tab, const std::string& address)> opened;  ///< by an agent
+    Tabs::Told told;
   };
 
   explicit PrivateBrowser(Services services);
@@ -53,6 +53,7 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   void conceal(const std::string& element, const Place& tab) override;
   bool isPassword(const std::string& element, const Place& tab) override;
   std::optional<std::string> reported(const PlimCore::Block& block, const std::string& tab) override;
+  PlimCore::WebOrigin site(const std::string& tab) override;
 
   /// Gives a tab a passkey, with its private key in PKCS#8, for one sign-in.
   void lend(const PlimCore::Passkey& passkey, const std::string& pkcs8, const std::string& tab);

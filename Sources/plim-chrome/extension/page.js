@@ -65,16 +65,52 @@ function show({kind, x, y, toX, toY}) {
   hand.rest = setTimeout(() => (hand.style.opacity = 0), 4000);
 }
 
-function click({x, y}) {
-  const at = {clientX: x * innerWidth, clientY: y * innerHeight};
-  const element = document.elementFromPoint(at.clientX, at.clientY);
-  if (!element) return {error: "nothing is there"};
-  for (const kind of ["pointerdown", "mousedown", "pointerup", "mouseup"]) {
-    const Kind = kind.startsWith("pointer") ? PointerEvent : MouseEvent;
-    element.dispatchEvent(new Kind(kind, {...at, bubbles: true, cancelable: true, composed: true, view: window}));
+/// What lies under a point of the window: the element itself, also in web components and in frames of this site.
+function elementAt(x, y) {
+  let element = document.elementFromPoint(x, y);
+  while (element) {
+    const shadow = element.click && chrome.dom.openOrClosedShadowRoot(element), within = shadow?.elementFromPoint(x, y);
+    if (within && within !== element && shadow.contains(within)) {
+      element = within;
+      continue;
+    }
+    if (!["IFRAME", "FRAME"].includes(element.tagName)) break;
+    const inside = element.contentDocument;
+    if (!inside || inside.defaultView.origin !== origin) {
+      return {error: "a frame of another site lies there, which the person has not lent"};
+    }
+    const box = element.getBoundingClientRect(), style = getComputedStyle(element);
+    const scale = box.width / element.offsetWidth || 1;
+    x = (x - box.left) / scale - element.clientLeft - parseFloat(style.paddingLeft);
+    y = (y - box.top) / scale - element.clientTop - parseFloat(style.paddingTop);
+    element = inside.elementFromPoint(x, y);
   }
+  return element ? {element, x, y} : {error: "nothing is there"};
+}
+
+/// The elements around one as they are drawn, itself first.
+function* around(element) {
+  for (; element; element = element.assignedSlot ?? element.parentElement ?? element.getRootNode().host) yield element;
+}
+
+function click({x, y}) {
+  const found = elementAt(x * innerWidth, y * innerHeight);
+  if (found.error) return found;
+  const {element} = found, view = element.ownerDocument.defaultView;
+  const controls = "button,input,select,textarea";
+  for (const each of around(element)) {
+    if ((each.matches("label") ? each.control : each)?.matches(`:is(${controls}):disabled`)) {
+      return {error: "it cannot be pressed now: it is disabled"};
+    }
+  }
+  const press = (kind) => {
+    const Kind = kind.startsWith("pointer") ? view.PointerEvent : view.MouseEvent;
+    const at = {clientX: found.x, clientY: found.y, bubbles: true, cancelable: true, composed: true, view};
+    element.dispatchEvent(new Kind(kind, at));
+  };
+  for (const kind of ["pointerdown", "mousedown", "pointerup", "mouseup"]) press(kind);
   element.focus?.();
-  element.click?.();
+  element.click ? element.click() : press("click");  // drawings have none
   return {clicked: (element.innerText || element.getAttribute("aria-label") || element.tagName).slice(0, 200)};
 }
 
