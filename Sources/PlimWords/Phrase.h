@@ -25,12 +25,8 @@ namespace PlimWords {
 enum class Lang { ko, en };
 constexpr auto textsOf(Lang) { return Base::texts<Lang>({{Lang::ko, "ko"}, {Lang::en, "en"}}); }
 
-/// The language of a tag such as "en-US" or "en_GB": English for English, Korean for everything else.
+/// The language of a tag such as "en-US" or "ko_KR": English for all but Korean, and Korean where there is none.
 Lang langOfTag(std::optional<std::string_view> tag);
-
-/// In which the person at this machine reads: as above, but English for whoever chose no language, and where no font
-/// shows Korean.
-Lang langHere(std::optional<std::string_view> tag, const std::function<bool()>& showsKorean);
 
 /// A sentence with its values, to be said later and perhaps elsewhere: it travels in messages to devices.
 struct Phrase {

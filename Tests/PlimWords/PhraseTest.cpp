@@ -24,7 +24,7 @@ TEST(Lang, OfThePersonHere) {
   const std::function<bool()> yes = [] { return true; }, no = [] { return false; };
   const std::vector<std::string> german = {"de-DE", "de"}, germanKorean = {"de-DE", "ko-KR", "en"},
                                  englishKorean = {"en-GB", "ko"};
-  EXPECT_EQ(langHere(std::vector<std::string>(), yes), Lang::en);
+  EXPECT_EQ(langHere({}, yes), Lang::en);
   EXPECT_EQ(langHere(german, yes), Lang::en);
   EXPECT_EQ(langHere(englishKorean, yes), Lang::en);
   EXPECT_EQ(langHere(germanKorean, yes), Lang::ko) << "the first that plim speaks";
