@@ -72,24 +72,22 @@ std::optional<FillList> listed(const std::optional<FillAsk>& ask) {
   return list ? std::optional(std::move(list->list)) : std::nullopt;
 }
 
-ChromeAnswer answered(std::optional<FillAsk> ask) {
-  if (auto* sign = ask ? std::get_if<FillAsk::Web>(&ask->value) : nullptr) {
-    sign->opened = System::isStartedBy(getppid(), "plim-host");
-  }
-  return ask ? ChromeAnswer::of(FillLine::ask(*ask)) : ChromeAnswer::nothing();
-}
-
 ChromeAnswer answer(const ChromeAsk& ask) {
   const std::optional<FillList> list = listed(ask.listAsk());
   if (!list) return ChromeAnswer::nothing();
   if (list->passkeys.size() > 1 && !ask.chosen) return ChromeAnswer::passkeysOf(*list);
-  return answered(ask.signAsk(*list));
+  std::optional<FillAsk> sign = ask.signAsk(*list);
+  if (!sign) return ChromeAnswer::nothing();
+  std::get<FillAsk::Web>(sign->value).opened = System::isStartedBy(getppid(), "plim-host");
+  return ChromeAnswer::of(FillLine::ask(*sign));
 }
 
 ChromeAnswer answer(const ChromeFill& ask) {
   const std::optional<FillList> list = listed(ask.listAsk());
   if (!list) return ChromeAnswer::nothing();
-  return ask.isList() ? ChromeAnswer::loginsOf(*list) : answered(ask.secretAsk(*list));
+  if (ask.isList()) return ChromeAnswer::loginsOf(*list);
+  const std::optional<FillAsk> secret = ask.secretAsk(*list);
+  return secret ? ask.answerOf(FillLine::ask(*secret)) : ChromeAnswer::nothing();
 }
 
 /// Hands the host what the extension says of the agents' tabs. The end of it is the end of the program.
