@@ -311,16 +311,33 @@ def pick_kept(browser, folder, site):
 
 
 def ask_for_passkeys(browser, folder, site):
-    def get():
+    before = asked(folder, "get")
+
+    def get(patience=900):  # then the browser's own question goes too, which takes the keyboard
         browser.js("""void navigator.credentials.get({publicKey: {challenge: new Uint8Array(4), rpId: 'shop.test'},
-            signal: AbortSignal.timeout(900)}).catch(() => {})""")
-        return settled(lambda: asked(folder, "get"))
+            signal: AbortSignal.timeout(%d)}).catch(() => {})""" % patience)
+        return settled(lambda: asked(folder, "get")) - before
     browser.open(f"{site}/one")
-    before = get()
-    yield "a page asks for passkeys once", get(), before
+    yield "a page asks for passkeys", get(), 1
+    yield "once only", get(), 1
     browser.click("#e")
-    yield "and again after the person did something", get(), before + 1
-    yield "but not twice", get(), before + 1
+    yield "and again after the person did something", get(), 2
+    yield "but not twice", get(), 2
+
+    front, there = browser.session, browser.call("Target.getTargets")["targetInfos"]
+    page = next(each["targetId"] for each in there if each["type"] == "page")
+    browser.session = None
+    behind = browser.call("Target.createTarget", url=f"{site}/one", background=True)["targetId"]
+    browser.session = browser.call("Target.attachToTarget", targetId=behind, flatten=True)["sessionId"]
+    browser.becomes("document.readyState", "complete")
+    yield "a page behind others waits", get(60000), 2
+    browser.call("Page.bringToFront")
+    yield "until it is in front", browser.becomes("document.hasFocus()", True) and settled(
+        lambda: asked(folder, "get")) - before, 3
+    browser.session = None
+    browser.call("Target.closeTarget", targetId=behind)
+    browser.call("Target.activateTarget", targetId=page)
+    browser.session = front
 
 
 def check(what, got, wanted):
