@@ -61,7 +61,9 @@ CUT = "".join(f"<form><div style='{style}'><input type=password id={name}></div>
     "filter": "filter:opacity(0)"}.items())
 LABEL = """<form style="position:relative"><input type=password id=pw><label for=pw style="position:absolute;inset:0;
   background:white;pointer-events:none">Password</label></form>"""
+LIBRARY = "<form>Card number<input name=card_number><input type=password id=pw name=pin></form>"
 PAGES = {
+    "library": LIBRARY,
     "modal": MODAL, "shadows": SHADOWS, "numbers": NUMBERS, "card": CARD, "noform": NO_FORM, "pin": PIN, "cut": CUT,
     "label": LABEL, "short": "<form><input id=c name=otp maxlength=4></form>",
     "redrawn": "<form id=f><input name=user><input type=password id=pw></form>",
@@ -216,7 +218,7 @@ PICKED = [
     ("spa", "#pw", SHOP, "document.querySelector('button').click()", ["482913"]),
     ("change", "#a", [SHOP[1], "", ""]), ("code", "#c", ["482913"]), ("boxes", "#c0", list("482913")),
     ("modal", "#pw", SHOP), ("numbers", "#c0", list("482913")), ("noform", "#a", [*SHOP, "", ""]),
-    ("pin", "#pw", [*SHOP, ""]), ("label", "#pw", SHOP[1:]),
+    ("pin", "#pw", [*SHOP, ""]), ("label", "#pw", SHOP[1:]), ("library", "#pw", SHOP),
 ]
 SILENT = [("signup", "#a"), ("signup", "#e"), ("search", "#q"), ("search", "#n"), ("change", "#b"), ("hidden", "#pw"),
           ("hidden", "#far"), ("card", "#code"), ("card", "#csc"), ("short", "#c"), ("noform", "#n"), ("noform", "#b"),
@@ -332,8 +334,10 @@ def ask_for_passkeys(browser, folder, site):
     browser.becomes("document.readyState", "complete")
     yield "a page behind others waits", get(60000), 2
     browser.call("Page.bringToFront")
-    yield "until it is in front", browser.becomes("document.hasFocus()", True) and settled(
-        lambda: asked(folder, "get")) - before, 3
+    until = time.monotonic() + PATIENCE
+    while asked(folder, "get") - before < 3 and time.monotonic() < until:
+        time.sleep(0.05)
+    yield "until it is in front", asked(folder, "get") - before, 3
     browser.session = None
     browser.call("Target.closeTarget", targetId=behind)
     browser.call("Target.activateTarget", targetId=page)

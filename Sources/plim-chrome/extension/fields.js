@@ -4,7 +4,8 @@
   if (location.protocol !== "https:" || [...location.ancestorOrigins].some((each) => each !== location.origin)) return;
 
   const {kindOf, isSeen, present} = PlimForms;
-  const longestReturn = 2000;  // milliseconds until the page has the keyboard again, or is filled without
+  // In milliseconds: until the page has the keyboard again, or is filled without; and a list that nobody works.
+  const longestReturn = 2000, longestList = 60000;
 
   let field, kind, layer, list, entries;  // where the person is, and what is offered there
   let place;                              // of the field, when it was last there
@@ -98,6 +99,8 @@
     if (typed) entries.sort((a, b) => (b.account.toLowerCase() === typed) - (a.account.toLowerCase() === typed));
     if (!entries.length) return list.say(answer.refused ?? (answer.away ? plimWords.away : plimWords.none));
     list.show(entries);
+    // An agent that comes later is not to find it.
+    setTimeout(() => own === list && !isFilling && close(), longestList);
   }
 
   function pick(number) {

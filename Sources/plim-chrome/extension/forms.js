@@ -6,10 +6,13 @@ const PlimForms = (() => {
   const pinWords = /\bpin\b/i;
   const codeWords = /\b(otp|totp|2fa|mfa)\b|one.?time|verification.?code|authenticat|인증 ?(번호|코드)/i;
   const securityWords = /security.?code|보안 ?코드/i;  // a card has one too
-  const cardWords = /\b(cc|card) ?(n|code|exp)|\b(cvc|cvv|csc)|카드 ?번호|유효 ?기간/i;
+  const cardWords = /\b(cc|card) ?(n|code|exp|hold)|\bon card|\bexpir|\b(cvc|cvv|csc)|카드 ?번호|유효 ?기간/i;
   const accountWords = /user|e.?mail|login|account|identifier|아이디|이메일|계정/i;
-  const signInWords = /\b(log|sign).?(in|on)\b|로그인/i;
-  const newDeeds = /sign.?up|regist|creat|join|subscri|reset|chang|sav|updat|가입|만들|재설정|변경|저장|구독/i;
+  const deeds = {
+    signIn: /\b(log|sign).?(in|on)\b|로그인/i,
+    signUp: /sign.?up|regist|creat|join|subscri|가입|만들|구독/i,
+    change: /reset|chang|\bsav|updat|재설정|변경|저장/i,
+  };
   const signInPage = /sign.?in|log.?in|signin|auth|account|로그인/i;
   const textTypes = ["text", "email", "tel", "number", "search", ""];
   const fewestDigits = 6;  // of a code
@@ -35,13 +38,12 @@ const PlimForms = (() => {
     return found;
   }
 
-  /// What pressing the button does: "in" signs in, "up" makes or changes something; nothing where it does not say.
+  /// What pressing the button does, one of `deeds` by the first words that tell; nothing where none does.
   function deed(button) {
-    const text = [button.innerText, button.value, button.ariaLabel, button.getRootNode().host?.innerText]
+    const text = [button.textContent, button.value, button.ariaLabel, button.getRootNode().host?.textContent]
       .find((each) => each?.trim()) ?? "";
-    const signsIn = text.search(signInWords), isNew = text.search(newDeeds);
-    if (signsIn < 0 && isNew < 0) return null;
-    return isNew < 0 || (signsIn >= 0 && signsIn < isNew) ? "in" : "up";
+    return Object.entries(deeds).map(([name, words]) => ({name, at: text.search(words)})).filter(({at}) => at >= 0)
+      .sort((a, b) => a.at - b.at)[0]?.name;
   }
 
   /// What the page's text has the element in, whatever shows it.
@@ -106,7 +108,7 @@ const PlimForms = (() => {
     return false;
   }
 
-  const isCard = (field) => tokens(field).some((each) => each.startsWith("cc-")) || cardWords.test(labels(field));
+  const isCard = (field) => tokens(field).some((each) => each.startsWith("cc-"));
 
   /// Fields for a sign of a code each; none where the code goes into one.
   function boxes(field, parts = partsBeside(field)) {
@@ -122,7 +124,7 @@ const PlimForms = (() => {
     if (!says(field, "one-time-code")) {
       if (!codeWords.test(words) && !securityWords.test(words)) return false;
       if (field.type === "password" && passwordWords.test(words)) return false;
-      if (parts.some((each) => isTyped(each) && isCard(each))) return false;
+      if (parts.some((each) => isTyped(each) && (isCard(each) || cardWords.test(labels(each))))) return false;
     }
     return field.maxLength < 0 || field.maxLength >= fewestDigits || boxes(field, parts).length > 0;
   }
@@ -139,8 +141,10 @@ const PlimForms = (() => {
     if (open.length > 2 && !newWords.test(labels(open[0]))) return open[0];
     // What the page says of the fields leaves it open: its button tells.
     const does = deedOf(parts);
-    if (some.length === 1 && open.length === 1) return does === "up" ? null : open[0];
-    if (does !== "in") return null;
+    if (some.length === 1 && open.length === 1) {
+      return does === "signUp" || /\bnew\b|새/i.test(labels(open[0])) ? null : open[0];
+    }
+    if (does !== "signIn") return null;
     const passwords = some.filter((each) => !newWords.test(labels(each)));
     return passwords.find((each) => !pinWords.test(labels(each))) ?? passwords[0];
   }
@@ -157,11 +161,11 @@ const PlimForms = (() => {
   /// The first of two steps asks for the account alone.
   function isFirstStep(field, parts) {
     const does = deedOf(parts);
-    if (says(field, "username") || says(field, "webauthn")) return does !== "up";
+    if (says(field, "username") || says(field, "webauthn")) return does !== "signUp";
     const texts = parts.filter((each) => isTyped(each) && isText(each) && isSeen(each));
     if (texts.length !== 1 || field.type === "search") return false;
     if (!says(field, "email") && !accountWords.test(labels(field))) return false;
-    return does ? does === "in" : signInPage.test([location.href, document.title,
+    return does ? does === "signIn" : signInPage.test([location.href, document.title,
       (field.form?.innerText ?? document.body?.innerText ?? "").slice(0, 2000)].join(" "));
   }
 
