@@ -144,6 +144,12 @@ int main() {
   const std::optional<Base::JSON> message = first ? parsed(*first) : std::nullopt;
   const Base::JSON* hands = message ? (*message)["hands"] : nullptr;
   if (hands && *hands == Base::JSON(true) && !(*message)["origin"]) relayHands();
+  // Once the page is closed nobody waits for the answer, and the owner is asked no more.
+  const Base::Task page("page", [] {
+    while (nextMessage()) {
+    }
+    std::_Exit(0);
+  });
   give(Base::toJSON(answerTo(message)).encoded());
-  return 0;
+  std::_Exit(0);  // the browser may leave the conversation open
 }
