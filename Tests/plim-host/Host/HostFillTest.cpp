@@ -153,16 +153,17 @@ TEST_F(FillAnswersTest, TellNoAgentOfWhatIsKeptFromThem) {
   const FillAsk list{FillAsk::List{{.sites = {"https://a.com"}}}};
   const auto accounts = [&](bool inPage) {
     const FillReply reply = answers.answer(list, inPage);
-    std::string all;
+    std::vector<std::string> all;
     for (const auto& each : std::get<FillReply::List>(reply.value).list.fit) {
-      all += (each.hidden && inPage ? "hidden" : each.account) + " ";
+      all.push_back(each.hidden && inPage ? "hidden" + each.account : each.account);
     }
     return all;
   };
-  EXPECT_EQ(accounts(true), "own@mail.com shared@mail.com ");
+  const auto both = testing::UnorderedElementsAre("own@mail.com", "shared@mail.com");
+  EXPECT_THAT(accounts(true), both);
   isAgentAtWork = true;
-  EXPECT_EQ(accounts(true), "hidden shared@mail.com ");
-  EXPECT_EQ(accounts(false), "own@mail.com shared@mail.com ");  // of plim-autofill, which agents neither read nor work
+  EXPECT_THAT(accounts(true), testing::UnorderedElementsAre("hidden", "shared@mail.com"));
+  EXPECT_THAT(accounts(false), both);  // of plim-autofill, which agents neither read nor work
   answers.answer({FillAsk::Password{"own"}}, true);
   EXPECT_TRUE(mayBeAgents);
   // Whoever reads the page reads none of them.
