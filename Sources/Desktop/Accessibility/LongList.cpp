@@ -232,7 +232,7 @@ bool mayBe(uint32_t role, Toolkit toolkit) {
     return std::ranges::find(small, role) == std::end(small);
   }
   constexpr AtspiRole roles[] = {ATSPI_ROLE_TABLE, ATSPI_ROLE_TREE, ATSPI_ROLE_TREE_TABLE, ATSPI_ROLE_LIST,
-                                 ATSPI_ROLE_LAYERED_PANE};
+                                 ATSPI_ROLE_LIST_BOX, ATSPI_ROLE_LAYERED_PANE};
   return std::ranges::find(roles, role) != std::end(roles);
 }
 
