@@ -320,6 +320,7 @@ def ask_for_passkeys(browser, folder, site):
             signal: AbortSignal.timeout(%d)}).catch(() => {})""" % patience)
         return settled(lambda: asked(folder, "get")) - before
     browser.open(f"{site}/one")
+    browser.click("#e")  # gives the page the keyboard
     yield "a page asks for passkeys", get(), 1
     yield "once only", get(), 1
     browser.click("#e")
@@ -334,6 +335,7 @@ def ask_for_passkeys(browser, folder, site):
     browser.becomes("document.readyState", "complete")
     yield "a page behind others waits", get(60000), 2
     browser.call("Page.bringToFront")
+    browser.click("#e")
     until = time.monotonic() + PATIENCE
     while asked(folder, "get") - before < 3 and time.monotonic() < until:
         time.sleep(0.05)

@@ -27,10 +27,18 @@ const PlimForms = (() => {
   const isText = (field) => textTypes.includes(field.type);
   const isButton = (each) => !(each instanceof HTMLInputElement) || ["submit", "image", "button"].includes(each.type);
 
+  /// Fields, buttons and what a page has made itself, which may have a shadow tree. Of a large page that is little.
+  function candidatesIn(scope) {
+    if (scope instanceof ShadowRoot) return [...scope.querySelectorAll("*")];
+    const wanted = ".//*[self::input or self::button or @role='button' or contains(local-name(), '-')]";
+    const found = document.evaluate(wanted, scope, null, XPathResult.ORDERED_NODE_SNAPSHOT_TYPE);
+    return Array.from({length: found.snapshotLength}, (_, number) => found.snapshotItem(number));
+  }
+
   /// The fields and buttons in there, in shadow trees too.
   function partsIn(scope) {
     const found = [];
-    for (const each of scope.querySelectorAll("*")) {
+    for (const each of candidatesIn(scope)) {
       if (each.matches("input, button, [role=button]")) found.push(each);
       const shadow = plimShadow(each);
       if (shadow) found.push(...partsIn(shadow));
@@ -62,7 +70,7 @@ const PlimForms = (() => {
     }
     let around = field;
     while (around && !withButton.has(around)) around = holderOf(around);
-    return around ? partsIn(around) : all;
+    return around ? partsIn(around) : all.includes(field) ? all : partsIn(field.getRootNode());
   }
 
   /// What the form's own button does.
