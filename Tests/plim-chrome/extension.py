@@ -246,14 +246,13 @@ def asked(folder, kind):
     return file.read_text().split().count(kind) if file.exists() else 0
 
 
-def settled(count):
-    """What a count is once it has been the same for a second."""
-    last, since = count(), time.monotonic()
-    while time.monotonic() < since + 1:
-        time.sleep(0.1)
-        if count() != last:
-            last, since = count(), time.monotonic()
-    return last
+def settled(count, wanted):
+    """What a count comes to: it gets time to reach what is wanted, and then a second to go beyond."""
+    until = time.monotonic() + PATIENCE
+    while count() < wanted and time.monotonic() < until:
+        time.sleep(0.05)
+    time.sleep(1)
+    return count()
 
 
 def work_shadows(browser, folder, site):
@@ -298,7 +297,7 @@ def cover_list(browser, folder, site):
     for _ in range(5):
         time.sleep(0.3)
         browser.press("Enter", 13)
-    yield "a covered list takes no pick", settled(lambda: asked(folder, "password")), secrets
+    yield "a covered list takes no pick", settled(lambda: asked(folder, "password"), secrets), secrets
 
 
 def pick_kept(browser, folder, site):
@@ -315,31 +314,33 @@ def pick_kept(browser, folder, site):
 def ask_for_passkeys(browser, folder, site):
     before = asked(folder, "get")
 
-    def get(patience=900):  # then the browser's own question goes too, which takes the keyboard
+    def come(wanted):
+        return settled(lambda: asked(folder, "get") - before, wanted), wanted
+
+    def get(wanted, patience=900):  # then the browser's own question goes too, which takes the keyboard
         browser.js("""void navigator.credentials.get({publicKey: {challenge: new Uint8Array(4), rpId: 'shop.test'},
             signal: AbortSignal.timeout(%d)}).catch(() => {})""" % patience)
-        return settled(lambda: asked(folder, "get")) - before
+        return come(wanted)
     browser.open(f"{site}/one")
     browser.click("#e")  # gives the page the keyboard
-    yield "a page asks for passkeys", get(), 1
-    yield "once only", get(), 1
+    yield "a page asks for passkeys", *get(1, 60000)
+    browser.open(f"{site}/one")
     browser.click("#e")
-    yield "and again after the person did something", get(), 2
-    yield "but not twice", get(), 2
+    yield "and again after it was loaded", *get(2)
+    yield "but once only", *get(2)
+    browser.click("#e")
+    yield "and again after the person did something", *get(3)
 
     front, there = browser.session, browser.call("Target.getTargets")["targetInfos"]
     page = next(each["targetId"] for each in there if each["type"] == "page")
     browser.session = None
     behind = browser.call("Target.createTarget", url=f"{site}/one", background=True)["targetId"]
     browser.session = browser.call("Target.attachToTarget", targetId=behind, flatten=True)["sessionId"]
-    browser.becomes("document.readyState", "complete")
-    yield "a page behind others waits", get(60000), 2
+    browser.becomes("document.readyState + !!document.querySelector('#e')", "completetrue")
+    yield "a page behind others waits", *get(3, 60000)
     browser.call("Page.bringToFront")
     browser.click("#e")
-    until = time.monotonic() + PATIENCE
-    while asked(folder, "get") - before < 3 and time.monotonic() < until:
-        time.sleep(0.05)
-    yield "until it is in front", asked(folder, "get") - before, 3
+    yield "until it is in front", *come(4)
     browser.session = None
     browser.call("Target.closeTarget", targetId=behind)
     browser.call("Target.activateTarget", targetId=page)
