@@ -1,37 +1,51 @@
 // Beside each page: hands its question for a passkey on, and in the person's copy of an agent's tab shows the agent's
 // hands and does what the agent asks there.
-window.addEventListener("message", (event) => {
+
+// One question of a load reaches the vault, and one more whenever the person has done something here: so a page does not
+// find out what the vault has. All other questions are the browser's.
+let mayAsk = true;
+for (const deed of ["pointerdown", "keydown"]) {
+  addEventListener(deed, (event) => (mayAsk ||= event.isTrusted), true);
+}
+
+window.addEventListener("message", async (event) => {
   const question = event.data?.plimPasskey;
   if (event.source !== window || !question || !event.ports[0]) return;
   const page = event.ports[0];
-  if (!chrome.runtime?.id) return page.postMessage({none: true});  // the extension was taken away meanwhile
-  const {kind, rpId, challenge, allow} = question;
-  const vault = chrome.runtime.connect({name: "passkey"});
-  let choice;
+  let vault, choice, isOver = false;
+  /// Why there is no passkey is not for the page to know.
   const end = (answer) => {
+    if (isOver) return;
+    isOver = true;
     choice?.remove();
-    page.postMessage(answer);
+    vault?.disconnect();
+    page.postMessage(answer?.credential ? answer : {none: true});
   };
+  page.onmessage = () => end();
+  if (mayAsk) await plimInFront();
+  if (isOver || !mayAsk || !chrome.runtime?.id) return end();  // without an id the extension was taken away meanwhile
+  mayAsk = false;
+  const {kind, rpId, challenge, allow} = question;
+  vault = chrome.runtime.connect({name: "passkey"});
   vault.onMessage.addListener((answer) => {
     if (!answer.choose) return end(answer);
     choice = choosePasskey(answer.choose, (chosen) => {
       choice.remove();
-      chosen ? vault.postMessage({kind, rpId, challenge, allow, chosen}) : end({none: true});
+      chosen ? vault.postMessage({kind, rpId, challenge, allow, chosen}) : end();
     });
   });
-  vault.onDisconnect.addListener(() => end({none: true}));
-  page.onmessage = () => vault.disconnect();
+  vault.onDisconnect.addListener(() => end());
   vault.postMessage({kind, rpId, challenge, allow});
 });
 
 /// The person says which of several passkeys signs in; nothing when they want none.
 function choosePasskey(passkeys, chosen) {
-  const layer = new PlimLayer();
+  const layer = new PlimLayer(plimActive());
   const middle = () => ({left: innerWidth / 2 - 150, top: innerHeight / 3, bottom: innerHeight / 3});
   const list = new PlimList(layer, middle, (number) => chosen(passkeys[number]?.credential));
   list.say(plimWords.passkey);
   const heading = list.box.firstChild;
-  list.show(passkeys.map(({name, account}) => ({title: account || name, about: account ? name : ""})));
+  list.show(passkeys);
   list.box.prepend(heading);
   const press = (event) => {
     if (!event.isTrusted) return;
@@ -41,7 +55,7 @@ function choosePasskey(passkeys, chosen) {
     event.stopImmediatePropagation();
   };
   addEventListener("keydown", press, true);
-  return {remove: () => (removeEventListener("keydown", press, true), layer.remove())};
+  return {remove: () => (removeEventListener("keydown", press, true), list.remove(), layer.remove())};
 }
 
 const longestText = 200000;

@@ -44,6 +44,7 @@ function fillField(page, tab, origin, {fill, name, codes, picked, next}) {
     return page.postMessage(isNext ? {name: its.name, codes: its.steps.length > 0} : {});
   }
   askHost(page, {fill, name, origin}, (answer) => {
+    if (fill === "account" && answer.account != null) goOn(codes ? ["password", "code"] : ["password"]);
     if (fill === "password" && answer.password != null) goOn(codes ? ["code"] : []);
   });
 }

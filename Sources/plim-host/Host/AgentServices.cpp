@@ -83,7 +83,7 @@ struct AgentServices::Parts {
   HostHandoffs handoffs{ground, secrets, answers, credentials};
   VaultInputHost input{ground, secrets, answers, credentials};
   FileExchange files{ground};
-  HostFill fill{ground, secrets, answers, desktop, ownLanguage()};
+  HostFill fill{ground, secrets, answers, desktop, core, ownLanguage()};
 
   /// Each adds itself to the doors, in this order.
   const std::vector<Capability*> capabilities = {

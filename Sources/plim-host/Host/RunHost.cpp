@@ -87,7 +87,7 @@ struct Ends {
 void runWithWindows(HostLoop& loop, const MenuCommands::Services& services, const Ends& ends) {
   auto& [host, agents, windows, port, end] = services;
   const System::OwnerCheck check;
-  MacOwner owner(check, windows.ownerWindows());
+  MacOwner owner(check, windows.ownerWindows(), *agents.ground().ownerTurns);
   host.ownScreen = OwnScreen{.words = [&]() -> VaultWindows& { return windows.vaultWindows(); },
                              .confirm = [&](const std::string& reason) { return owner.confirm(reason); }};
   MenuBar menuBar(host, windows.menuWindows(), owner);
