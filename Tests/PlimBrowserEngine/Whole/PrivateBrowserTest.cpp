@@ -403,9 +403,12 @@ TEST_F(PersonsTurnTest, TypesWhatNoAgentReads) {
   Base::Task waiting("agent", [&] { browser->reported({.kind = PlimCore::BlockKind::signIn}, "m1"); });
   begins("sign_in");
   const auto type = [&](const std::string& text) {
-    for (char each : text) browser->hand({.tab = "m1", .kind = Hand::Kind::text, .text = std::string(1, each)});
+    for (char each : text)
+      browser->hand({.tab = "m1", .kind = Hand::Kind::text, .text = std::string(1, each)}, "Phone");
   };
-  const auto press = [&](const char* key) { browser->hand({.tab = "m1", .kind = Hand::Kind::key, .text = key}); };
+  const auto press = [&](const char* key) {
+    browser->hand({.tab = "m1", .kind = Hand::Kind::key, .text = key}, "Phone");
+  };
   tap(0.1, 0.05);
   type("Elm Road 5");
   tap(0.1, 0.3);
@@ -417,7 +420,7 @@ TEST_F(PersonsTurnTest, TypesWhatNoAgentReads) {
   type(" 78");
   press("delete");
   EXPECT_THROW(browser->close("m1"), PlimCore::BrowserBlocked) << "while the person works there";
-  browser->hand({.tab = "m1", .kind = Hand::Kind::done});
+  browser->hand({.tab = "m1", .kind = Hand::Kind::done}, "Phone");
   waiting.join();
   EXPECT_THAT(outline(), testing::AllOf(testing::Not(HasSubstr("Elm")), testing::Not(HasSubstr("horse"))));
   std::lock_guard hold(lock);
