@@ -24,7 +24,7 @@ HostDesktop::HostDesktop(const PlimCore::Policy& policy)
       windows(Desktop::makeWindows()),
       apps(Desktop::makeApps(*windows, [this] { return session->locked(); })),
       accessibility(Desktop::makeAccessibility(policy.agentAXTimeout, *windows)),
-      input(std::make_unique<SeeThroughInput>(Desktop::makeInput(), *windows, HiddenWindows::holds)),
+      input(std::make_unique<SeeThroughInput>(Desktop::makeInput(), *windows, timer, HiddenWindows::holds)),
       clipboard(Desktop::makeClipboard()),
       capture(Desktop::makeCapture(*windows, HiddenWindows::holds, [this] { return session->locked(); })),
       text(Desktop::makeTextReader(timer)) {}

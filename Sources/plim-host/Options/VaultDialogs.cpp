@@ -3,6 +3,7 @@
 #include "PlimCore/Secrets/SecretRef.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimFill/Fill/AutoFillList.h"
+#include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/VaultDesk/KeepForm.h"
 #include "PlimHost/VaultDesk/VaultWindows.h"
@@ -10,7 +11,6 @@
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostVault.h"
 #include "plim-host/Options/VaultReads.h"
-#include "plim-host/Start/LaunchFile.h"
 
 namespace plim_host {
 namespace {

@@ -3,6 +3,7 @@
 #include "Base/Text/Text.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/History/LogWords.h"
+#include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Vault/VaultFile.h"
 #include "PlimProtocol/Messages/OptionPages.h"
@@ -12,7 +13,6 @@
 #include "plim-host/Loop/HostVault.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
-#include "plim-host/Start/LaunchFile.h"
 
 namespace plim_host {
 namespace {

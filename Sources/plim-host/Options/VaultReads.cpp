@@ -2,6 +2,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/SecretRef.h"
+#include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Vault/VaultPlaces.h"
 #include "PlimProtocol/Messages/JSONWire.h"
@@ -14,7 +15,6 @@
 #include "plim-host/Loop/VaultCheck.h"
 #include "plim-host/Options/FillNews.h"
 #include "plim-host/Options/VaultNews.h"
-#include "plim-host/Start/LaunchFile.h"
 
 namespace plim_host {
 namespace {
@@ -169,6 +169,11 @@ void tell(Host& host, const OptionAsker& asker, const Outcome& outcome) {
   auto client = host.clients.find(*asker.device);
   if (client == host.clients.end()) return;
   sendOptions(host, client->second, outcome.said);
+}
+
+std::optional<std::string> keyOf(const Host& host, const OptionAsker& asker) {
+  const auto client = host.clients.find(asker.device.value_or(0));
+  return client == host.clients.end() ? std::nullopt : client->second.key;
 }
 
 Lang languageOf(const Host& host, const OptionAsker& asker) {
