@@ -67,6 +67,9 @@ endfunction()
 set(ROOMS_WITH_DESKTOP Desktop PlimHost plim-host PlimBrowserEngine)
 add_custom_target(SmallTests)
 
+# Begins the command of a test that runs programs: with a terminal as their input they would wait there for the person's answer.
+set(WITHOUT_INPUT sh -c "exec \"$@\" < /dev/null" sh)
+
 # What stands in for the world outside in tests. A test takes only those that it names, so one library serves all rooms.
 # It stands behind the standard library, or what that has too would be taken from the fakes, and all that they need with it.
 # Base stands before that: what it overwrites the freed memory with counts in tests too.
@@ -94,7 +97,7 @@ function(add_room_tests name)
     else()
       add_dependencies(SmallTests ${name}Tests)
     endif()
-    add_test(NAME ${name} COMMAND ${CMAKE_SOURCE_DIR}/scripts/${place} $<TARGET_FILE:${name}Tests> --gtest_brief=1)
+    add_test(NAME ${name} COMMAND ${WITHOUT_INPUT} ${CMAKE_SOURCE_DIR}/scripts/${place} $<TARGET_FILE:${name}Tests> --gtest_brief=1)
     set_tests_properties(${name} PROPERTIES TIMEOUT 600 LABELS "${label}")
   endif()
   file(GLOB_RECURSE benchmarks CONFIGURE_DEPENDS Benchmarks/${name}/*.cpp)

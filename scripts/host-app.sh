@@ -16,8 +16,13 @@ if [ "${1:-}" = remove ]; then
     case $(readlink "$command") in "$app"/*) rm "$command" ;; esac
   done
   find "$HOME/.config" -path '*/NativeMessagingHosts/app.plim.chrome.json' -delete
-  [ ! -f "$config/mimeapps.list" ] || sed -i '/^x-scheme-handler\/plim=/d' "$config/mimeapps.list"
-  rm -rf "$data/applications/plim.desktop" "$app"
+  defaults=$config/mimeapps.list
+  if [ -f "$defaults" ]; then
+    sed -i '/^x-scheme-handler\/plim=/d' "$defaults"
+    grep -qvE '^(\[Default Applications\])?$' "$defaults" || rm "$defaults"  # plim's was the only one
+  fi
+  rm -rf "$data/applications/plim.desktop" "$app" "${XDG_STATE_HOME:-$HOME/.local/state}/app.plim.mac.lock" \
+    "${XDG_RUNTIME_DIR:-/run/user/$UID}/app.plim.mac.fill"
   [ ! -L "$earlier" ] || rm "$earlier"
   echo "Removed $app; your settings lie in $config/plim, your vault in $data/plim"
   exit

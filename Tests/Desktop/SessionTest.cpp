@@ -265,4 +265,6 @@ TEST_F(SessionTest, KnowsTheMachineAndItsPerson) {
   unsetenv("LANGUAGE");
   setenv("LANG", "C.UTF-8", true);
   EXPECT_EQ(languages(), std::vector<std::string>());
+  unsetenv("LANG");
+  EXPECT_EQ(languages(), std::vector<std::string>());
 }

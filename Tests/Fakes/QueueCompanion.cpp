@@ -8,19 +8,25 @@ QueueCompanion::QueueCompanion(Base::Path supportFolder, Base::Path home)
     : settings(supportFolder / "approval-queue.json"),
       seat(home / "Library/Logs/queue-porch/host-ask.json"),
       server_([this](const WebServer::Request& request) { return answer(request); }) {
-  const std::string there = Base::readFile(settings).value_or(nowhere);
-  if (there.find(nowhere) == there.npos) {
-    throw std::runtime_error("The file " + settings.string() + " sets up another queue: move it away first.");
+  if (const std::optional<std::string> there = Base::readFile(settings)) {
+    const Base::JSON found = Base::JSON::parse(*there);
+    const Base::JSON *url = found["url"], *key = found["key"];
+    if (!url || *url != Base::JSON(nowhere) || !key || !key->string()) {
+      throw std::runtime_error("The file " + settings.string() + " sets up another queue: move it away first.");
+    }
+    key_ = *key->string();
+  } else {
+    const Base::JSON own{{"number", "host-1"}, {"key", key_}, {"human", "person-1"}, {"url", nowhere}};
+    Base::writeFile(settings, own.encoded());
+    isOwn_ = true;
   }
-  const Base::JSON own{{"number", "host-1"}, {"key", key_}, {"human", "person-1"}, {"url", nowhere}};
-  Base::writeFile(settings, own.encoded());
   announce(getpid());
 }
 
 QueueCompanion::~QueueCompanion() {
   if (Base::readFile(settings).value_or("").find(key_) == std::string::npos) return;  // somebody else's by now
   Base::removeFile(seat);
-  Base::removeFile(settings);
+  if (isOwn_) Base::removeFile(settings);
 }
 
 void QueueCompanion::announce(int64_t pid) {

@@ -19,7 +19,8 @@
 #include "Fakes/WebServer.h"
 
 /// Stands for the approval queue's companion program: announces its seat to the host, takes asks there and answers them
-/// as the test, or a person at the terminal, says. It writes the settings file that turns the queue on.
+/// as the test, or a person at the terminal, says. It writes the settings file that turns the queue on, where there is
+/// none.
 ///
 /// A host puts a step into the queue only when the agent's request names its conversation, see `headers`.
 class QueueCompanion {
@@ -66,7 +67,8 @@ class QueueCompanion {
 
   Ask* find(const std::string& id);
 
-  const std::string key_ = Base::hex(Base::randomBytes(16));
+  std::string key_ = Base::hex(Base::randomBytes(16));
+  bool isOwn_ = false;  // the settings file
   mutable std::mutex lock_;
   std::vector<Ask> asks_;  // guarded by lock_
   WebServer server_;       // ends first

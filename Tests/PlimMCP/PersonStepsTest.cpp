@@ -186,6 +186,53 @@ TEST_F(PersonSteps, APasswordGoesInForItsOwnAccount) {
   EXPECT_THAT(typed(), ElementsAre("ann", "tab", "cmd+a", "pass-shop"));
 }
 
+TEST_F(PersonSteps, ALoginWithoutAnAccountLeavesThatField) {
+  keepLogin("shop");
+  PlimCore::VaultItem item = vault->items().at(0).item;
+  item.kind = PlimCore::VaultKind::login("");
+  vault->describe(item);
+  press(2);
+  EXPECT_THAT(call("sign_in", R"({"app":"org.app"})"),
+              AllOf(HasSubstr(R"("signed_in":"shop")"), HasSubstr("kept without an account")));
+  EXPECT_THAT(typed(), ElementsAre("tab", "cmd+a", "pass-shop"));
+  EXPECT_THAT(desk.buttons(), ElementsAre("Decline", "I'll do it", "shop"));
+  observer.first = {{FieldFocus::password, 0}};
+  observer.afterTab = observer.first;
+  observer.account = PlimCore::AccountShown::fixed;
+  call("sign_in", R"({"app":"org.app"})");
+  EXPECT_EQ(typed().size(), 4u);
+  EXPECT_EQ(typed().back(), "pass-shop");
+}
+
+/// The person is asked once a site refused what the vault has, and what they keep then is that login's.
+TEST_F(PersonSteps, ARefusedLoginStandsInNobodysWay) {
+  keepLogin("shop");
+  const char *tab = R"({"app":"plim.browser/m1","kind":"sign_in"})", *code = R"({"app":"org.app","kind":"code"})",
+             *input = R"({"app":"org.app","kind":"input","what":"password"})";
+  PlimCore::VaultItem item = vault->items().at(0).item;
+  item.hasOneTime = true;
+  vault->describe(item);
+  observer.first = {{FieldFocus::password, 0}};
+  EXPECT_THAT(call("hand_over", tab), StartsWith("use_sign_in: "));
+  EXPECT_THAT(call("hand_over", input), StartsWith("use_sign_in: "));
+  EXPECT_THAT(call("hand_over", code), StartsWith("use_totp: "));
+  item.refused = PlimCore::RefusedSignIn{"shop.example", 5};
+  vault->describe(item);
+  press(2);
+  call("sign_in", R"({"app":"org.app"})");
+  EXPECT_THAT(desk.buttons(), ElementsAre("Decline", "I'll do it", "shop · ann · refused last time"));
+  EXPECT_THAT(call("hand_over", tab), Not(StartsWith("use_sign_in: ")));
+  press(3, "123456");
+  EXPECT_THAT(call("hand_over", code), Not(StartsWith("use_totp: ")));
+  press(3, "right");
+  EXPECT_THAT(call("hand_over", input), HasSubstr(R"("kept":"{{vault:shop}}")"));
+  ASSERT_EQ(vault->items().size(), 1u);
+  EXPECT_FALSE(vault->items()[0].item.refused);
+  const auto value = PlimCore::VaultValue::of(*vault->value("shop"));
+  EXPECT_EQ(value.main, "right");
+  EXPECT_THAT(value.previous, ElementsAre("pass-shop"));
+}
+
 TEST_F(PersonSteps, WhatIsGivenReplacesWhatTheFieldHolds) {
   observer.first = {{FieldFocus::text, 6}};
   press(3, "222837");

@@ -12,7 +12,7 @@ PlimCore::StoredItem login(int64_t number) {
   item.name = "login-" + std::to_string(number);
   item.kind = PlimCore::VaultKind::login("ann@example.com");
   item.places = {
-      PlimCore::VaultPlace::site(*PlimCore::WebOrigin::of("https://site" + std::to_string(number) + ".example.com"),
+      PlimCore::VaultPlace::site(*PlimCore::WebOrigin::of("https://site" + std::to_string(number) + ".example"),
                                  PlimCore::VaultSite::Match::site)};
   return {Base::base64URL(Base::randomBytes(15)), std::move(item)};
 }

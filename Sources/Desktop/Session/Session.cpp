@@ -122,7 +122,7 @@ std::vector<std::string> languages() {
   for (const char* each : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
     if (const char* value = getenv(each); value && *value) all += std::string(value) + ":";
   }
-  const std::string_view first = Base::split(all, ':').front();
+  const std::string first = all.substr(0, all.find(':'));
   const bool isChosen = !first.empty() && !first.starts_with("C.") && first != "C" && first != "POSIX";
   // The list of preferences counts for whoever chose a language at all, as everywhere on this desktop.
   if (const char* value = getenv("LANGUAGE"); value && isChosen) all = std::string(value) + ":" + all;

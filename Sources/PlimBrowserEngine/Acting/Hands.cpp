@@ -55,15 +55,15 @@ std::string listOf(const JSON* choices) {
 /// the keyboard.
 void checkPlace(const PageObject& field) {
   const PlimCore::HiddenInput* hidden = PlimCore::HiddenInput::current.get();
-  const PlimCore::WebOrigin* wanted = hidden && hidden->at ? hidden->at->origin() : nullptr;
-  if (!wanted || PlimCore::WebOrigin::of(field.address) == *wanted) return;
-  throw BrowserRefused("the field is not on " + hidden->at->text() + " any more, where the value was to go; nothing " +
-                       "was typed. Observe again");
+  if (!hidden || !hidden->at) return;
+  const PlimCore::WebOrigin* wanted = hidden->at->origin();
+  const std::optional<PlimCore::WebOrigin> site = field.site();
+  if (wanted ? site == *wanted : !site) return;
+  throw BrowserRefused("the field is not on " + hidden->at->text() + " any more, where it was to go; nothing was " +
+                       "typed or attached. Observe again");
 }
 
-bool isOneSite(const PageObject& one, const PageObject& other) {
-  return PlimCore::WebOrigin::of(one.address) == PlimCore::WebOrigin::of(other.address);
-}
+bool isOneSite(const PageObject& one, const PageObject& other) { return one.site() == other.site(); }
 
 /// A date in the way the field shows dates; any other value as it is.
 std::string inItsWay(const std::string& value, const JSON& shown) {
@@ -115,7 +115,7 @@ Hands::Point Hands::outOf(const Found& element, const JSON& inside, bool toPress
 }
 
 Hands::Point Hands::aim(const Found& element, bool toPress) {
-  const JSON at = reader_.run(element.object, Scripts::aim, {toPress});
+  const JSON at = reader_.run(element.object, Scripts::aim, {toPress, element.sign});
   checkWay(at);
   return outOf(element, at, toPress);
 }
@@ -263,7 +263,7 @@ void Hands::drag(const Found& from, const Found& to) {
 void Hands::setValue(const Found& element, const std::string& value) {
   checkPlace(element.object);
   const std::string given = inItsWay(value, reader_.run(element.object, Scripts::dates));
-  const JSON answer = reader_.run(element.object, Scripts::setValue, {given});
+  const JSON answer = reader_.run(element.object, Scripts::setValue, {given, element.sign});
   if (answer.isTrue("gone")) throw ElementGone();
   if (auto no = answer.textAt("no")) throw BrowserRefused("the value was not set: " + *no);
   if (const JSON* choices = answer["choices"]) {
@@ -483,9 +483,10 @@ void Hands::key(const std::string& tab, const PlimCore::KeyCombo& combo) {
   press(session, PlimCore::keyName(spelled.key), modifiersOf(spelled));
 }
 
-void Hands::attach(const std::string& session, int64_t field, const std::vector<std::string>& paths) {
-  tabs_.call(session, "DOM.setFileInputFiles",
-             {{"files", JSON::Array(paths.begin(), paths.end())}, {"backendNodeId", field}});
+void Hands::attach(const PageObject& field, const std::vector<std::string>& paths) {
+  checkPlace(field);
+  tabs_.call(field.session, "DOM.setFileInputFiles",
+             {{"files", JSON::Array(paths.begin(), paths.end())}, {"objectId", field.id}});
 }
 
 }  // namespace PlimBrowserEngine

@@ -48,7 +48,7 @@ class Hands {
   void press(const std::string& tab, const std::string& key) { press(tabs_.at(tab).session, key, 0); }
   /// The person or a sign-in has moved the keyboard: it need not be in the field that an agent clicked.
   void forget(const std::string& tab);
-  void attach(const std::string& session, int64_t field, const std::vector<std::string>& paths);
+  void attach(const PageObject& field, const std::vector<std::string>& paths);
 
   /// An event of the browser: a drag that the page has begun.
   void event(const Connection::Event& event);

@@ -2,6 +2,8 @@
 
 #include <string_view>
 
+#include "PlimBrowserEngine/Looking/SignScript.h"
+
 /// What runs in pages to act on an element. Each is a function that has the element as `this`.
 namespace PlimBrowserEngine::Scripts {
 
@@ -37,8 +39,8 @@ namespace PlimBrowserEngine::Scripts {
 
 /// Brings it into sight. Answers with its middle in its frame, what keeps a press from it, the width of the frame's
 /// view, and whether the frame is the page itself.
-inline constexpr std::string_view aim = R"(function(toPress) {)" PLIM_COVER R"(
-  if (!this.isConnected) return {gone: true};
+inline constexpr std::string_view aim = R"(async function(toPress, sign) {)" PLIM_COVER PLIM_SIGN R"(
+  if (!this.isConnected || !saysStill(this, sign)) return {gone: true};
   const whole = {width: innerWidth, top: window === window.top};
   if (this.nodeType === 9) return {x: innerWidth / 2, y: innerHeight / 2, ...whole};
   const e = this.nodeType === 1 ? this : around(this) || this.getRootNode().host;
@@ -87,7 +89,14 @@ inline constexpr std::string_view aim = R"(function(toPress) {)" PLIM_COVER R"(
   const inside = box.top >= 0 && box.left >= 0 && box.bottom <= innerHeight && box.right <= innerWidth;
   let found = inside ? place() : null;
   if (!found || found.blocked) {
+    const from = e.getBoundingClientRect().top;
     e.scrollIntoView({block: 'center', inline: 'center', behavior: 'instant'});
+    // Long lists use their rows again for what comes into sight.
+    if (e.getBoundingClientRect().top !== from) await new Promise(done => {
+      requestAnimationFrame(() => requestAnimationFrame(done));
+      setTimeout(done, 300);
+    });
+    if (!this.isConnected || !saysStill(this, sign)) return {gone: true};
     found = place();
   }
   const cover = !toPress || !found.blocked ? null : !found.hit ? 'the edge of its page' :
@@ -289,8 +298,8 @@ inline constexpr std::string_view dates = R"(function() {)" PLIM_FIELD R"(
 })";
 
 /// Sets a value. Answers with why it cannot be, or else with what the element is to hold now, as `holding` tells it.
-inline constexpr std::string_view setValue = R"(async function(value) {)" PLIM_PUT PLIM_FIELD R"(
-  if (!this.isConnected) return {gone: true};
+inline constexpr std::string_view setValue = R"(async function(value, sign) {)" PLIM_SIGN PLIM_PUT PLIM_FIELD R"(
+  if (!this.isConnected || !saysStill(this, sign)) return {gone: true};
   const e = fieldOf(this);
   const tell = () => {
     e.dispatchEvent(new Event('input', {bubbles: true, composed: true}));

@@ -7,6 +7,8 @@
 
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
+#include "PlimBrowserEngine/Looking/FrameDocuments.h"
+#include "PlimBrowserEngine/Looking/SignScript.h"
 #include "PlimBrowserEngine/Reading/PageRoles.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/ElementID.h"
@@ -17,6 +19,7 @@ namespace PlimBrowserEngine {
 
 using Base::JSON;
 using PlimCore::TargetError;
+using PlimCore::WebOrigin;
 
 namespace {
 
@@ -88,10 +91,44 @@ std::optional<SaidRole> roleIn(const JSON& answer) {
   return said;
 }
 
+std::optional<WebOrigin> siteOf(std::string_view address) {
+  const bool isWeb = address.starts_with("https://") || address.starts_with("http://");
+  return isWeb ? WebOrigin::of(address) : std::nullopt;
+}
+
+/// For `signOf` in pages.
+JSON signOf(const PageSign& sign) {
+  constexpr std::string_view ways[] = {"label", "contents", "text"};
+  JSON::Array row;
+  for (uint32_t each : sign.row ? sign.row->own : std::vector<uint32_t>()) row.push_back(int64_t{each});
+  return JSON{{"by", ways[static_cast<size_t>(sign.by)]},
+              {"counts", sign.counts},
+              {"up", int64_t{sign.up}},
+              {"name", int64_t{sign.name}},
+              {"row", std::move(row)}};
+}
+
+/// Of one role and name, on one site. What lies on another is never meant.
+bool isLike(const PageElement& one, const PageElement& other) {
+  if (one.likeness != other.likeness || !one.document || !other.document) return false;
+  if (one.document == other.document || one.document->address == other.document->address) return true;
+  const std::optional<WebOrigin> site = siteOf(one.document->address);
+  return site && site == siteOf(other.document->address);
+}
+
+std::vector<PageElement> likesOf(const PageElement& element, const std::vector<PageElement>& page) {
+  std::vector<PageElement> likes;
+  std::ranges::copy_if(page, std::back_inserter(likes), [&](const PageElement& each) { return isLike(each, element); });
+  return likes;
+}
+
 }  // namespace
+
+std::optional<WebOrigin> PageObject::site() const { return siteOf(address); }
 
 PageTree PageReader::tree(const std::string& tab) {
   const Tab it = tabs_.at(tab);
+  const PageDocuments documents = documentsOf(tabs_, it);  // first: what comes meanwhile counts as another
   const JSON::Object wish = {{"computedStyles", PageTree::styles()}};
   std::vector<PagePart> parts;
   try {
@@ -112,8 +149,10 @@ PageTree PageReader::tree(const std::string& tab) {
   if (std::optional<PageObject> object = focused(tab)) active = nodeOf(*object);
   std::set<PageNode> secrets = it.secrets;
   secrets.insert(it.given.begin(), it.given.end());
-  PageTree page = PageTree::read(parts, active, secrets);
-  if (const SaidRoles said = ask(page.silent); !said.empty()) page = PageTree::read(parts, active, secrets, said);
+  PageTree page = PageTree::read(parts, documents, active, secrets);
+  if (const SaidRoles said = ask(page.silent); !said.empty()) {
+    page = PageTree::read(parts, documents, active, secrets, said);
+  }
   std::erase_if(secrets, [&](const PageNode& each) { return it.given.contains(each); });
   tabs_.with(tab, [&](Tab& now) { now.secrets.merge(secrets); });
   if (page.elements.size() > manyElements) tookMuch_ = true;
@@ -184,13 +223,9 @@ PageReader::Kept PageReader::kept(const std::string& element) {
   const auto tab = tabs_.find([&](const Tab& it) {
     auto page = std::ranges::find(it.pages, id->snapshot, &KeptPage::snapshot);
     if (page == it.pages.end()) return false;
-    const std::vector<PageElement>& elements = *page->elements;
     const auto handle = static_cast<size_t>(id->handle);
-    if (id->handle < 1 || handle > elements.size()) return true;
-    const PageElement& its = elements[handle - 1];
-    const auto before =
-        std::ranges::count(elements.begin(), elements.begin() + id->handle - 1, its.likeness, &PageElement::likeness);
-    found = Kept{it.id, id->snapshot, handle, its, static_cast<size_t>(before)};
+    if (id->handle < 1 || handle > page->elements->size()) return true;
+    found = Kept{it.id, page->elements, handle - 1};
     return true;
   });
   if (!tab) {
@@ -202,46 +237,81 @@ PageReader::Kept PageReader::kept(const std::string& element) {
 
 std::string PageReader::tabOf(const std::string& element) { return kept(element).tab; }
 
-std::optional<std::string> PageReader::resolved(const PageNode& node) {
+std::optional<PageObject> PageReader::named(const PageNode& node) {
+  const JSON answer = tabs_.call(node.session, "DOM.resolveNode", {{"backendNodeId", node.number}});
+  const JSON* object = answer["object"];
+  const std::optional<std::string> id = object ? object->textAt("objectId") : std::nullopt;
+  return id ? std::optional(PageObject{node.session, *id, {}}) : std::nullopt;
+}
+
+std::optional<PageReader::Found> PageReader::resolved(const std::string& tab, const PageElement& element, bool isNew) {
+  constexpr std::string_view look =
+      "function(sign) {" PLIM_SIGN "return this.isConnected ? signOf(this, sign) : null }";
+  if (!element.document) return std::nullopt;
+  const PageNode& node = element.node;
   try {
-    const JSON answer = tabs_.call(node.session, "DOM.resolveNode", {{"backendNodeId", node.number}});
-    const JSON* object = answer["object"];
-    const std::optional<std::string> id = object ? object->textAt("objectId") : std::nullopt;
-    if (!id) return std::nullopt;
-    const JSON there = run({node.session, *id, {}}, "function() { return this.isConnected }");
-    return there.boolean() == true ? id : std::nullopt;
+    std::optional<PageObject> object = named(node);
+    if (!object) return std::nullopt;
+    JSON sign = signOf(element.sign);
+    const JSON now = run(*object, look, {sign});
+    const bool saysStill = now["name"] && *now["name"] == *sign["name"] && *now["row"] == *sign["row"];
+    if (!now.object() || (!isNew && !saysStill)) return std::nullopt;
+    // Last: a page that has come meanwhile may have given its number to another element.
+    const auto document = documentIn(tabs_, tabs_.at(tab), node.session, element.document->frame);
+    if (!document || document->loader != element.document->loader) return std::nullopt;
+    JSON::Object kept = *sign.object();
+    kept["name"] = *now["name"];
+    kept["row"] = *now["row"];
+    object->address = document->address;
+    return Found{tab, *std::move(object), node, std::move(kept)};
   } catch (const CallRefused&) {
     return std::nullopt;
   }
 }
 
 std::optional<PageObject> PageReader::object(const PageNode& node) {
-  const std::optional<std::string> id = resolved(node);
-  return id ? std::optional(PageObject{node.session, *id, {}}) : std::nullopt;
+  try {
+    const std::optional<PageObject> its = named(node);
+    return its && run(*its, "function() { return this.isConnected }") == JSON(true) ? its : std::nullopt;
+  } catch (const CallRefused&) {
+    return std::nullopt;
+  }
 }
 
-std::optional<PageNode> PageReader::again(const Kept& lost) {
-  const PageTree page = tree(lost.tab);
-  size_t before = 0;
-  for (const PageElement& each : page.elements) {
-    if (each.likeness == lost.element.likeness && before++ == lost.before) return each.node;
+std::optional<PageElement> PageReader::again(const Kept& lost) {
+  const PageElement& element = lost.element();
+  const std::vector<PageElement> then = likesOf(element, *lost.page), likes = likesOf(element, tree(lost.tab).elements);
+  const auto at = static_cast<size_t>(std::ranges::find(then, element.place, &PageElement::place) - then.begin());
+  const std::shared_ptr<const PageRow>& row = element.sign.row;
+  auto saysIt = [&](const PageElement& each) { return !row || (each.sign.row && each.sign.row->says(*row)); };
+  // One of several that say the same is known by its place among them.
+  const auto before = std::ranges::count_if(then, saysIt), now = std::ranges::count_if(likes, saysIt);
+  if (now > 0 && now == before) {
+    auto left = std::count_if(then.begin(), then.begin() + static_cast<ptrdiff_t>(at), saysIt);
+    return *std::ranges::find_if(likes, [&](const PageElement& each) { return saysIt(each) && left-- == 0; });
   }
-  return std::nullopt;
+  // In a list that stands still only this row has changed, as by the agent's last step.
+  auto isCalledLikeBefore = [&](size_t i) {
+    const auto &was = then[i].sign.row, &is = likes[i].sign.row;
+    return was && is && is->isCalledLike(*was);
+  };
+  const size_t last = then.size() - 1;
+  const bool standsStill = row && last > 0 && likes.size() == then.size() && isCalledLikeBefore(at) &&
+                           (at == 0 || isCalledLikeBefore(at - 1)) && (at == last || isCalledLikeBefore(at + 1));
+  return standsStill ? std::optional(likes[at]) : std::nullopt;
 }
 
 PageReader::Found PageReader::find(const std::string& element) {
-  const Kept its = kept(element);
-  PageNode node = its.element.node;
-  std::optional<std::string> object = resolved(node);
+  Kept its = kept(element);
+  std::optional<Found> found = resolved(its.tab, its.element(), false);
   constexpr int tries = 5;  // a page may draw itself again and again
-  for (int i = 0; !object && i < tries; i++) {
-    const std::optional<PageNode> now = again(its);
+  for (int i = 0; !found && i < tries; i++) {
+    const std::optional<PageElement> now = again(its);
     if (!now) break;
-    node = *now;
-    object = resolved(node);
+    found = resolved(its.tab, *now, true);
   }
-  if (!object) throw TargetError(TargetError::Kind::stale, element + " is gone");
-  return {its.tab, {node.session, *object, its.element.address ? *its.element.address : ""}, node};
+  if (!found) throw TargetError(TargetError::Kind::stale, element + " is gone");
+  return *std::move(found);
 }
 
 namespace {
@@ -320,7 +390,13 @@ std::optional<PageObject> PageReader::focused(const std::string& tab) {
   try {
     std::optional<std::string> active = activeIn(it.session);
     if (!active) return std::nullopt;
-    PageObject now = {it.session, *active, it.url};
+    PageObject now = {it.session, *active, {}};
+    std::string frame = it.target;
+    auto there = [&] {
+      const auto document = documentIn(tabs_, it, now.session, frame);
+      if (document) now.address = document->address;
+      return document ? std::optional(now) : std::nullopt;
+    };
     constexpr int deepest = 20;
     for (int depth = 0; depth < deepest; depth++) {
       const JSON answer =
@@ -331,12 +407,14 @@ std::optional<PageObject> PageReader::focused(const std::string& tab) {
       if (name == "BODY" || name == "HTML") {
         // Some editors are a frame of which the whole page is edited.
         const bool isEditor = run(now, "function() { return this.isContentEditable }").boolean() == true;
-        return isEditor ? std::optional(now) : std::nullopt;
+        return isEditor ? there() : std::nullopt;
       }
       const JSON* inner = (*node)["contentDocument"];
       const JSON* shadows = (*node)["shadowRoots"];
-      if (!inner && shadows && shadows->array() && !shadows->array()->empty()) {
-        inner = &shadows->array()->front();
+      const JSON* shadow =
+          shadows && shadows->array() && !shadows->array()->empty() ? &shadows->array()->front() : nullptr;
+      if (!inner && shadow) {
+        inner = shadow;
         if (inner->textAt("shadowRootType") == "user-agent") break;
       }
       if (inner) {
@@ -349,22 +427,40 @@ std::optional<PageObject> PageReader::focused(const std::string& tab) {
                        {{"objectId", id}, {"functionDeclaration", "function() { return this.activeElement }"}}));
         if (!active) break;
         now.id = *active;
-        const std::string address = inner->textAt("documentURL").value_or("about:");
-        if (!address.starts_with("about:")) now.address = address;
+        if (inner != shadow) frame = node->textAt("frameId").value_or("");
         continue;
       }
-      auto frame = it.frames.find(node->textAt("frameId").value_or(""));
-      if (frame == it.frames.end()) break;
-      active = activeIn(frame->second.session);
+      auto apart = it.frames.find(node->textAt("frameId").value_or(""));
+      if (apart == it.frames.end()) break;
+      active = activeIn(apart->second.session);
       if (!active) break;
-      now.session = frame->second.session;
+      now.session = apart->second.session;
       now.id = *active;
-      const std::vector<Tabs::Frame> frames = tabs_.frames(now.session);
-      now.address = frames.empty() ? "" : frames.front().url;
+      frame = apart->first;
     }
-    return now;
+    return there();
   } catch (const CallRefused&) {
     return std::nullopt;  // the page has just changed
+  }
+}
+
+std::string PageReader::address(const std::string& tab) {
+  const Tab it = tabs_.at(tab);
+  const auto document = documentIn(tabs_, it, it.session, it.target);
+  return document ? document->address : "";
+}
+
+std::optional<PageObject> PageReader::waiting(const std::string& tab) {
+  const Tab it = tabs_.at(tab);
+  if (!it.chooser) return std::nullopt;
+  try {
+    std::optional<PageObject> field = named({it.session, *it.chooser});
+    const auto document = field ? documentIn(tabs_, it, it.session, frameOf(*field)) : nullptr;
+    if (!document) return std::nullopt;
+    field->address = document->address;
+    return field;
+  } catch (const CallRefused&) {
+    return std::nullopt;
   }
 }
 
@@ -404,7 +500,7 @@ std::optional<PlimCore::AXNode> PageReader::describe(const std::string& tab, con
   const Tab its = tabs_.at(tab);
   std::set<PageNode> secrets = its.secrets;
   if (seen.isTrue("secret") || its.given.contains(name)) secrets.insert(name);
-  PageTree page = PageTree::read({{object.session, snapshot, {}}}, name, secrets);
+  PageTree page = PageTree::read({{object.session, snapshot, {}}}, {}, name, secrets);
   if (page.root.children.empty()) return std::nullopt;
   PlimCore::AXNode node = std::move(page.root.children.front());
   node.frame.reset();

@@ -6,14 +6,18 @@
 
 #include "PlimBrowserEngine/Tabs/Tabs.h"
 #include "PlimCore/Outline/AXSnapshot.h"
+#include "PlimCore/Shared/WebOrigin.h"
 
 namespace PlimBrowserEngine {
 
 /// An element of a page as the scripts of its frame have it.
 struct PageObject {
   std::string session;
-  std::string id;
+  std::string id;       ///< holds as long as its document
   std::string address;  ///< of the document that it is in
+
+  /// Missing for one that is no web page.
+  std::optional<PlimCore::WebOrigin> site() const;
 };
 
 /// Reads pages, and finds the elements again that agents name by what was read. Any thread.
@@ -30,14 +34,20 @@ class PageReader {
     std::string tab;
     PageObject object;
     PageNode node;
+    Base::JSON sign = {};  ///< for `saysStill` in the scripts that act on it
   };
-  /// The element of an outline. One that its page has drawn anew is found by its role and name. Throws TargetError.
+  /// The element of an outline, as long as it means what it meant there. One that its page has drawn anew, or
+  /// elsewhere, is found by what it says and where it stands, on the same site alone. Throws TargetError.
   Found find(const std::string& element);
   /// The tab that the snapshot of an element shows. Throws TargetError.
   std::string tabOf(const std::string& element);
 
   /// What has the keyboard, in whichever frame or shadow tree; missing when nothing has.
   std::optional<PageObject> focused(const std::string& tab);
+  /// The file field that waits for a file; missing when none does any more.
+  std::optional<PageObject> waiting(const std::string& tab);
+  /// The address of the tab's page.
+  std::string address(const std::string& tab);
   /// One element as an outline tells it.
   std::optional<PlimCore::AXNode> describe(const std::string& tab, const PageObject& object);
 
@@ -57,10 +67,10 @@ class PageReader {
  private:
   struct Kept {
     std::string tab;
-    std::string snapshot;
-    size_t handle;
-    PageElement element;
-    size_t before = 0;  ///< elements like it that come first
+    std::shared_ptr<const std::vector<PageElement>> page;
+    size_t index;  ///< in the page
+
+    const PageElement& element() const { return (*page)[index]; }
   };
 
   PageTree tree(const std::string& tab);
@@ -69,8 +79,11 @@ class PageReader {
   /// Asks the browser what elements are that say nothing in their page.
   SaidRoles ask(const std::vector<PageNode>& silent);
   Kept kept(const std::string& element);
-  std::optional<PageNode> again(const Kept& lost);
-  std::optional<std::string> resolved(const PageNode& node);
+  std::optional<PageElement> again(const Kept& lost);
+  /// The node as scripts have it, whether or not its page shows it still.
+  std::optional<PageObject> named(const PageNode& node);
+  /// Missing when the page has it no more. `isNew`: it was read just now, so that what it says is right.
+  std::optional<Found> resolved(const std::string& tab, const PageElement& element, bool isNew);
 
   Tabs& tabs_;
   const PlimCore::BrowserPolicy& policy_;

@@ -38,6 +38,7 @@ Document::Document(const JSON& document, const JSON::Array& strings) : strings_(
   bounds_ = &listAt(layout, "bounds");
   if (const JSON* title = document["title"]) title_ = text(*title);
   if (const JSON* address = document["documentURL"]) address_ = text(*address);
+  if (const JSON* frame = document["frameId"]) frame_ = text(*frame);
   if (const JSON* x = document["scrollOffsetX"]) scrollX = x->number().value_or(0);
   if (const JSON* y = document["scrollOffsetY"]) scrollY = y->number().value_or(0);
 
@@ -70,14 +71,22 @@ Document::Document(const JSON& document, const JSON::Array& strings) : strings_(
   sparse(nodes, "inputChecked", count, [&](size_t i, const JSON&) { elements_[i].checked = true; });
   sparse(nodes, "optionSelected", count, [&](size_t i, const JSON&) { elements_[i].chosen = true; });
   sparse(nodes, "isClickable", count, [&](size_t i, const JSON&) { elements_[i].clickable = true; });
+  sparse(nodes, "shadowRootType", count, [&](size_t i, const JSON&) { elements_[i].shadowed = true; });
   sparse(nodes, "contentDocumentIndex", count, [&](size_t i, const JSON& to) { elements_[i].document = whole(to); });
 
+  for (size_t i = count; i-- > 0;) {
+    Element& it = elements_[i];
+    it.end = std::max(it.end, static_cast<int>(i) + 1);
+    if (it.parent < 0) continue;
+    Element& around = elements_[static_cast<size_t>(it.parent)];
+    around.end = std::max(around.end, it.end);
+  }
   for (size_t i = 0; i < count; i++) {
     if (elements_[i].type != 1) continue;
     const int index = static_cast<int>(i);
-    if (auto id = attribute(index, "id")) ids_.emplace(*id, index);
+    if (auto id = attribute(index, "id")) ids_[*id].push_back(index);
     if (elements_[i].name != "LABEL") continue;
-    if (auto id = attribute(index, "for")) labels_.emplace(*id, index);
+    if (auto id = attribute(index, "for")) labels_[*id].push_back(index);
   }
 }
 
@@ -112,14 +121,29 @@ PlimCore::AXNode::Rect Document::bounds(int index) const {
   return {number(0), number(1), number(2), number(3)};
 }
 
-int Document::byID(std::string_view id) const {
-  auto found = ids_.find(id);
-  return found == ids_.end() ? -1 : found->second;
+/// A snapshot has shadow trees as they are drawn, with what their page puts into them. The nearest one around which
+/// both are is of the same tree.
+int Document::nearest(const Names& names, std::string_view id, int from) const {
+  const auto found = names.find(id);
+  if (found == names.end()) return -1;
+  for (int around = from; around >= 0; around = at(around).parent) {
+    const std::vector<int>& all = found->second;
+    for (auto it = std::ranges::lower_bound(all, around); it != all.end() && *it < at(around).end; ++it) {
+      if (at(*it).shadowed == at(from).shadowed) return *it;
+    }
+  }
+  return -1;
 }
 
-int Document::labelFor(std::string_view id) const {
-  auto found = labels_.find(id);
-  return found == labels_.end() ? -1 : found->second;
+int Document::labelOf(int element) const {
+  constexpr int farthest = 8;
+  if (const auto id = attribute(element, "id")) {
+    if (const int label = nearest(labels_, *id, element); label >= 0) return label;
+  }
+  for (int up = at(element).parent, steps = 0; up >= 0 && steps < farthest; up = at(up).parent, steps++) {
+    if (at(up).name == "LABEL") return up;
+  }
+  return -1;
 }
 
 }  // namespace PlimBrowserEngine

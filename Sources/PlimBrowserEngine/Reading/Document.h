@@ -26,7 +26,8 @@ class Document {
     whiteSpace,
     overlay,
     borderLeft,
-    borderTop
+    borderTop,
+    pointer
   };
 
   Document(const Base::JSON& document, const Base::JSON::Array& strings);
@@ -42,6 +43,8 @@ class Document {
     bool checked = false;
     bool chosen = false;  ///< an option
     bool clickable = false;
+    bool shadowed = false;                  ///< in a shadow tree
+    int end = 0;                            ///< behind the last element inside of it
     std::optional<std::string_view> value;  ///< of a field
     std::vector<int> children;
   };
@@ -52,25 +55,30 @@ class Document {
   std::string_view style(int index, Style style) const;
   /// In the document's own points.
   PlimCore::AXNode::Rect bounds(int index) const;
-  /// The element with that id; -1 when there is none.
-  int byID(std::string_view id) const;
-  /// The label that names the element with that id; -1 when there is none.
-  int labelFor(std::string_view id) const;
+  /// The element that an id names for another one, which is in its tree: each shadow tree has ids of its own. -1 when
+  /// there is none.
+  int byID(std::string_view id, int from) const { return nearest(ids_, id, from); }
+  /// The label that names the element; -1 when there is none.
+  int labelOf(int element) const;
 
   std::string_view title() const { return title_; }
   std::string_view address() const { return address_; }
+  std::string_view frame() const { return frame_; }
   double scrollX = 0, scrollY = 0;
 
  private:
+  using Names = std::unordered_map<std::string_view, std::vector<int>>;
+
   std::string_view text(const Base::JSON& index) const;
+  int nearest(const Names& names, std::string_view id, int from) const;
 
   const Base::JSON::Array& strings_;
   const Base::JSON::Array* attributes_;
   const Base::JSON::Array* styles_;
   const Base::JSON::Array* bounds_;
-  std::string_view title_, address_;
+  std::string_view title_, address_, frame_;
   std::vector<Element> elements_;
-  std::unordered_map<std::string_view, int> ids_, labels_;
+  Names ids_, labels_;  // in their order
 };
 
 }  // namespace PlimBrowserEngine

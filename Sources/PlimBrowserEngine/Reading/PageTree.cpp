@@ -4,7 +4,9 @@
 #include <charconv>
 #include <map>
 #include <memory>
+#include <unordered_map>
 
+#include "Base/Text/ASCII.h"
 #include "Base/Text/Text.h"
 #include "PlimBrowserEngine/Reading/Document.h"
 #include "PlimBrowserEngine/Reading/PageRoles.h"
@@ -64,13 +66,14 @@ double points(std::string_view length) { return std::strtod(std::string(length).
 /// What elements hand on to those inside of them.
 struct Surroundings {
   bool hidden = false;   ///< nothing of it can be seen
+  bool clear = false;    ///< nor this, but a field in it can be used
   bool scrolls = false;  ///< what lies beyond an edge can be scrolled into sight
   bool disabled = false;
   bool inert = false;   ///< it takes no input, as what lies behind a dialog
   double x = 0, y = 0;  ///< of the document, on the page
   double scale = 1;     ///< of its points there
   int depth = 0;
-  std::shared_ptr<const std::string> address = {};  ///< of the document
+  std::shared_ptr<const PageDocument> document = {};
 };
 
 double alphaOf(std::string_view color) {
@@ -82,9 +85,9 @@ double alphaOf(std::string_view color) {
 
 class Builder {
  public:
-  Builder(const std::vector<PagePart>& parts, const PageNode& focused, std::set<PageNode>& secrets,
-          const SaidRoles& said, PageTree& tree)
-      : parts_(parts), focused_(focused), secrets_(secrets), said_(said), tree_(tree) {
+  Builder(const std::vector<PagePart>& parts, const PageDocuments& shown, const PageNode& focused,
+          std::set<PageNode>& secrets, const SaidRoles& said, PageTree& tree)
+      : parts_(parts), shown_(shown), focused_(focused), secrets_(secrets), said_(said), tree_(tree) {
     for (const PagePart& part : parts) {
       std::vector<Document>& documents = documents_.emplace_back();
       const Base::JSON* strings = part.snapshot["strings"];
@@ -102,9 +105,10 @@ class Builder {
     tree_.root.label = tree_.title;
     const Document& page = documents_.front().front();
     if (page.elements().empty()) return;
-    note(tree_.root, {parts_.front().session, page.at(0).number}, std::make_shared<std::string>(page.address()));
+    note(tree_.root, {0, page}, 0, {.document = shownIn(page)});
     tree_.root.children = document(0, 0, {});
     number(tree_.root);
+    sign();
   }
 
  private:
@@ -113,6 +117,11 @@ class Builder {
     const Document& page;
   };
 
+  std::shared_ptr<const PageDocument> shownIn(const Document& page) const {
+    const auto found = shown_.find(page.frame());
+    return found == shown_.end() ? nullptr : found->second;
+  }
+
   std::vector<AXNode> document(size_t part, int index, Surroundings around) {
     std::vector<Document>& all = documents_[part];
     if (index < 0 || static_cast<size_t>(index) >= all.size() || around.depth > deepest) return {};
@@ -120,8 +129,7 @@ class Builder {
     around.x -= page.scrollX * around.scale;
     around.y -= page.scrollY * around.scale;
     around.scrolls = false;
-    const bool inherits = page.address().starts_with("about:") && around.address;
-    if (!inherits) around.address = std::make_shared<std::string>(page.address());
+    around.document = shownIn(page);
     if (page.elements().empty()) return {};
     const Place at{part, page};
     for (size_t i = 0; i < page.elements().size() && !around.inert; i++)
@@ -188,7 +196,7 @@ class Builder {
     const bool clips = !overflow.empty() && overflow != "visible";
     const bool sees = page.style(index, Document::opacity) != "0";
     // People see what stands in for a field that its page made transparent.
-    if (!sees && page.at(index).name != "INPUT") around.hidden = true;
+    if (!sees && !hasStandIn(page, index)) around.clear = true;
     if (clips && (box.width <= 1 || box.height <= 1) && !hasStandIn(page, index)) around.hidden = true;
     if (overflow == "auto" || overflow == "scroll") around.scrolls = true;
     if (page.attribute(index, "disabled") || page.attribute(index, "aria-disabled") == "true") around.disabled = true;
@@ -203,9 +211,16 @@ class Builder {
     return page.at(index).name == "INPUT" && (type == "checkbox" || type == "radio" || type == "file");
   }
 
+  /// A field that takes the pointer, though it or the box around it shows nothing until there is something in it.
+  static bool isOpenField(const Document& page, int index) {
+    const std::string_view name = page.at(index).name;
+    return (name == "INPUT" || name == "TEXTAREA" || name == "SELECT") &&
+           page.style(index, Document::pointer) != "none";
+  }
+
   /// Whether a person can see it, now or after scrolling.
   bool shows(const Place& at, int index, const Surroundings& around) const {
-    if (at.page.at(index).layout < 0 || around.hidden) return false;
+    if (at.page.at(index).layout < 0 || around.hidden || (around.clear && !isOpenField(at.page, index))) return false;
     const std::string_view visibility = at.page.style(index, Document::visibility);
     if (visibility == "hidden" || visibility == "collapse") return false;
     const Rect box = at.page.bounds(index);
@@ -234,15 +249,17 @@ class Builder {
     const Rect box = at.page.bounds(index);
     node.frame = Rect{box.x * around.scale + around.x, box.y * around.scale + around.y, box.width * around.scale,
                       box.height * around.scale};
-    const PageNode name = nameAt(at, index);
-    node.focused = name == focused_;
-    note(node, name, around.address);
+    node.focused = nameAt(at, index) == focused_;
+    note(node, at, index, around);
   }
 
   PageNode nameAt(const Place& at, int index) const { return {parts_[at.part].session, at.page.at(index).number}; }
 
-  void note(AXNode& node, PageNode name, const std::shared_ptr<const std::string>& address) {
-    found_.push_back({std::move(name), address, 0});
+  void note(AXNode& node, const Place& at, int index, const Surroundings& around) {
+    const auto document = static_cast<int>(&at.page - documents_[at.part].data());
+    found_.push_back({.node = nameAt(at, index),
+                      .document = around.document,
+                      .place = {static_cast<int>(at.part), document, index}});
     node.handle = static_cast<int64_t>(found_.size());
   }
 
@@ -448,7 +465,7 @@ class Builder {
                   .label = words(at, child, false),
                   .enabled = isEnabled("AXRow", around),
                   .selected = it.chosen};
-      note(node, {parts_[at.part].session, it.number}, around.address);
+      note(node, at, child, around);
       out.push(std::move(node));
     }
   }
@@ -559,7 +576,9 @@ class Builder {
   }
 
   bool isHidden(const Place& at, int index) const {
-    return at.page.at(index).layout >= 0 && inside(at, index, {}).hidden;
+    if (at.page.at(index).layout < 0) return false;
+    const Surroundings its = inside(at, index, {});
+    return its.hidden || its.clear;
   }
 
   /// The name that a page gives to an element outright.
@@ -567,7 +586,7 @@ class Builder {
     if (auto ids = at.page.attribute(index, "aria-labelledby")) {
       std::string all;
       for (std::string_view id : Base::words(*ids)) {
-        const int other = at.page.byID(id);
+        const int other = at.page.byID(id, index);
         if (other >= 0) all += (all.empty() ? "" : " ") + words(at, other, false);
       }
       if (!all.empty()) return all;
@@ -589,41 +608,87 @@ class Builder {
     }
     if (name == "IMG") return said("alt");
     if (isNamedByContents(role)) {
-      std::string inside = words(at, index, true);
-      // Signs are often named for those who cannot see them alone.
-      if (inside.empty()) inside = words(at, index, false);
-      if (!inside.empty()) return inside;
+      if (std::string inside = wordsOrSigns(at, index); !inside.empty()) return inside;
     }
     if (std::string title = said("title"); !title.empty()) return title;
     if (std::string placeholder = said("placeholder"); !placeholder.empty()) return placeholder;
     return name == "CANVAS" || name == "AUDIO" || name == "VIDEO" ? Base::lower(name) : "";
   }
 
+  /// Signs are often named for those alone who cannot see them.
+  std::string wordsOrSigns(const Place& at, int index) const {
+    std::string seen = words(at, index, true);
+    if (saysSomething(seen)) return seen;
+    std::string all = words(at, index, false);
+    return saysSomething(all) || seen.empty() ? all : seen;
+  }
+
   std::string labelOf(const Place& at, int index) const {
-    if (auto id = at.page.attribute(index, "id")) {
-      if (const int label = at.page.labelFor(*id); label >= 0) return words(at, label, true);
-    }
-    for (int up = at.page.at(index).parent, steps = 0; up >= 0 && steps < 8; up = at.page.at(up).parent, steps++) {
-      if (at.page.at(up).name == "LABEL") return words(at, up, true);
-    }
-    return {};
+    const int label = at.page.labelOf(index);
+    return label < 0 ? std::string() : wordsOrSigns(at, label);
   }
 
   /// Handles count the lines in reading order, without what was left out on the way.
   void number(AXNode& node) {
     tree_.elements.push_back(std::move(found_[static_cast<size_t>(node.handle - 1)]));
-    tree_.elements.back().likeness = std::hash<std::string>()(node.role + "\n" + node.label);
+    PageElement& it = tree_.elements.back();
+    const bool showsChoice = PageSigns::showsChoice(pageOf(it), it.place.element);
+    const std::string name = node.role + "\n" + (showsChoice ? "" : node.label);
+    it.likeness = std::hash<std::string>()(name);
+    it.sign.by = node.role == "AXStaticText"    ? PageSign::By::text
+                 : isNamedByContents(node.role) ? PageSign::By::contents
+                                                : PageSign::By::label;
+    calls_.push_back({std::hash<std::string>()(withoutNumbers(name)), PlimCore::traitsOf(node.role).control});
     node.handle = static_cast<int64_t>(tree_.elements.size());
     for (AXNode& child : node.children) number(child);
   }
 
+  const Document& pageOf(const PageElement& element) const {
+    return documents_[static_cast<size_t>(element.place.part)][static_cast<size_t>(element.place.document)];
+  }
+
+  static std::string withoutNumbers(std::string_view label) {
+    std::string words;
+    for (std::string_view each : Base::words(label)) {
+      if (std::ranges::none_of(each, Base::isDigit)) words.append(each).append(" ");
+    }
+    return words;
+  }
+
+  /// Takes the signs by which the elements are found again. What a name counts is no part of it, unless only that tells
+  /// it from another.
+  void sign() {
+    std::vector<PageElement>& elements = tree_.elements;
+    std::unordered_map<size_t, std::set<size_t>> names;  // with numbers, by those without
+    for (size_t i = 0; i < elements.size(); i++) names[calls_[i].words].insert(elements[i].likeness);
+    std::map<std::pair<int, int>, PageSigns> signs;
+    std::map<std::pair<std::pair<int, int>, size_t>, std::vector<PageSigns::Place>> likes;
+    for (size_t i = 0; i < elements.size(); i++) {
+      PageElement& it = elements[i];
+      it.sign.counts = names[calls_[i].words].size() > 1;
+      if (!it.sign.counts) it.likeness = calls_[i].words;
+      const std::pair document{it.place.part, it.place.document};
+      const PageSigns& its = signs.try_emplace(document, pageOf(it)).first->second;
+      it.sign.name = its.name(it.place.element, it.sign.by, it.sign.counts);
+      likes[{document, it.likeness}].push_back({it.place.element, &it.sign, calls_[i].isControl});
+    }
+    for (const auto& [its, places] : likes) signs.at(its.first).findRows(places);
+  }
+
+  struct Call {
+    size_t words;  ///< the same for elements of one role and of names that differ in numbers alone
+    bool isControl;
+  };
+
   const std::vector<PagePart>& parts_;
+  const PageDocuments& shown_;
   const PageNode& focused_;
   std::set<PageNode>& secrets_;
   const SaidRoles& said_;
   PageTree& tree_;
   std::vector<std::vector<Document>> documents_;  // of each part
   std::vector<PageElement> found_;
+  std::vector<Call> calls_;  // how the tree's elements are called
 };
 
 }  // namespace
@@ -639,13 +704,14 @@ Base::JSON::Array PageTree::styles() {
           "white-space-collapse",
           "overlay",
           "border-left-width",
-          "border-top-width"};
+          "border-top-width",
+          "pointer-events"};
 }
 
-PageTree PageTree::read(const std::vector<PagePart>& parts, const PageNode& focused, std::set<PageNode>& secrets,
-                        const SaidRoles& said) {
+PageTree PageTree::read(const std::vector<PagePart>& parts, const PageDocuments& documents, const PageNode& focused,
+                        std::set<PageNode>& secrets, const SaidRoles& said) {
   PageTree tree;
-  Builder(parts, focused, secrets, said, tree).build();
+  Builder(parts, documents, focused, secrets, said, tree).build();
   return tree;
 }
 

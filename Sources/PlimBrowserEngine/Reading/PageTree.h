@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "Base/JSON/JSON.h"
+#include "PlimBrowserEngine/Reading/PageSigns.h"
 #include "PlimCore/Outline/AXNode.h"
 
 namespace PlimBrowserEngine {
@@ -20,6 +21,14 @@ struct PageNode {
   auto operator<=>(const PageNode&) const = default;
 };
 
+/// A document that a frame shows. The numbers of nodes count in it alone: another one may begin anew with them.
+struct PageDocument {
+  std::string frame;
+  std::string loader;   ///< no other document has the same
+  std::string address;  ///< one without an address of its own has that of the page around it
+};
+using PageDocuments = std::map<std::string, std::shared_ptr<const PageDocument>, std::less<>>;  // by their frames
+
 /// What a process of the browser showed of a page: the answer to DOMSnapshot.captureSnapshot, asked with
 /// `PageTree::styles`. The first part is the page's own, others are frames that live in processes of their own.
 struct PagePart {
@@ -28,11 +37,16 @@ struct PagePart {
   PageNode owner;  ///< the element that holds the frame
 };
 
-/// An element with the address of the document that it is in; a frame without an address of its own has its page's.
 struct PageElement {
   PageNode node;
-  std::shared_ptr<const std::string> address;
-  size_t likeness = 0;  ///< the same for elements of one role and name
+  std::shared_ptr<const PageDocument> document;  ///< missing for one that came while the page was read
+  size_t likeness = 0;                           ///< the same for elements of one role and name
+  PageSign sign = {};
+  struct Place {
+    int part = 0, document = 0, element = -1;
+    bool operator==(const Place&) const = default;
+  };
+  Place place = {};  ///< in the snapshot
 };
 
 /// What an element has told the browser alone, and its accessibility tree tells.
@@ -56,8 +70,8 @@ struct PageTree {
   static Base::JSON::Array styles();
 
   /// `secrets` are the fields that held a password once; those found now are added.
-  static PageTree read(const std::vector<PagePart>& parts, const PageNode& focused, std::set<PageNode>& secrets,
-                       const SaidRoles& said = {});
+  static PageTree read(const std::vector<PagePart>& parts, const PageDocuments& documents, const PageNode& focused,
+                       std::set<PageNode>& secrets, const SaidRoles& said = {});
 };
 
 }  // namespace PlimBrowserEngine

@@ -41,20 +41,18 @@ bool saysSomething(std::string_view text) {
 }
 
 void appendFlowing(std::string& line, std::string_view text) {
-  constexpr std::string_view softHyphen = "\u00AD", noWidth = "\u200B", unbroken = "\u00A0";
-  for (size_t i = 0; i < text.size(); i++) {
-    if (isBlank(text[i])) {
+  constexpr char32_t softHyphen = U'\u00AD', noWidth = U'\u200B';
+  for (size_t at = 0; at < text.size();) {
+    if (isBlank(text[at])) {
       if (!line.empty() && !isBlank(line.back())) line += ' ';
-    } else if (text.substr(i, unbroken.size()) == unbroken) {
-      line += ' ';  // reads like any other
-      i += unbroken.size() - 1;
-    } else if (text.substr(i, softHyphen.size()) == softHyphen) {
-      i += softHyphen.size() - 1;
-    } else if (text.substr(i, noWidth.size()) == noWidth) {
-      i += noWidth.size() - 1;
-    } else {
-      line += text[i];
+      at++;
+      continue;
     }
+    const size_t from = at;
+    const char32_t point = Base::nextCodePoint(text, at);
+    if (point == softHyphen || point == noWidth) continue;
+    // A narrow or unbroken blank reads like any other.
+    Base::isWhiteSpace(point) ? line += ' ' : line.append(text, from, at - from);
   }
 }
 

@@ -247,7 +247,8 @@ namespace {
 void addFrames(const JSON* tree, std::vector<Tabs::Frame>& frames) {
   const JSON* frame = tree ? (*tree)["frame"] : nullptr;
   if (!frame) return;
-  frames.push_back({frame->textAt("id").value_or(""), frame->textAt("url").value_or("")});
+  auto its = [&](std::string_view key) { return frame->textAt(key).value_or(""); };
+  frames.push_back({its("id"), its("url"), its("loaderId"), its("parentId")});
   const JSON* children = (*tree)["childFrames"];
   for (const JSON& child : children && children->array() ? *children->array() : JSON::Array()) {
     addFrames(&child, frames);
@@ -385,10 +386,7 @@ void Tabs::open(const std::string& address, const std::string& tab) {
   }
   make(tab);
   const Tab before = at(tab);
-  if (before.local && !address.starts_with(before.local->origin)) {  // its agent leaves the file, not the page
-    with(tab, [](Tab& it) { it.local.reset(); });
-    call(before.session, "Fetch.disable", JSON::Object());
-  }
+  if (before.local && !address.starts_with(before.local->origin)) leaveFile(before);
   with(tab, [&](Tab& it) HOLDING(monitor_) {
     it.asked = address;
     it.used = ++uses_;
@@ -409,6 +407,18 @@ void Tabs::open(const std::string& address, const std::string& tab) {
   with(tab, [&](Tab& it) {
     if (it.loads == before.loads) it.arriving = true;
   });
+}
+
+/// Its agent leaves the file, not the page: what that could send until it is gone goes nowhere.
+void Tabs::leaveFile(const Tab& tab) {
+  call(tab.session, "Page.navigate", {{"url", "about:blank"}});
+  if (!until(tab.id, arriveWait, [](const Tab& it) { return it.url == "about:blank"; })) {
+    throw PlimCore::AgentError(
+        "the page did not open: the file that the tab shows does not make way; open it in "
+        "another tab");
+  }
+  with(tab.id, [](Tab& it) { it.local.reset(); });
+  call(tab.session, "Fetch.disable", JSON::Object());
 }
 
 void Tabs::close(const std::string& tab, BrowserTabLost::Why why) {
@@ -492,12 +502,13 @@ void Tabs::event(const Connection::Event& event) {
     // In place of a page that cannot be reached the browser shows one of its own.
     const std::string own = frame->textAt("url").value_or("") + frame->textAt("urlFragment").value_or("");
     const std::string address = frame->textAt("unreachableUrl").value_or(own);
-    if (tab.local && address != "about:blank" && !address.starts_with(tab.local->origin)) tab.local.reset();
     tab.url = tab.shown(address);
     tab.loads++;
     tab.arriving = false;
     // A page that is shown again was complete.
     tab.ready = params.textAt("type") == "BackForwardCacheRestore";
+    // Where a local page wants to go it is refused, and the browser tries that again from its own page.
+    if (tab.local && tab.ready && !address.starts_with(tab.local->origin)) tab.local.reset();
     tab.secrets.clear();
     tab.givenBefore.merge(tab.given);
     tab.given = tab.ready ? tab.givenBefore : std::set<PageNode>();

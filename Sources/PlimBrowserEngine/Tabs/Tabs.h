@@ -88,6 +88,8 @@ class Tabs {
   struct Frame {
     std::string id;
     std::string url;
+    std::string loader;  ///< of the document that it shows: no other document has the same
+    std::string parent;  ///< the frame around it, which may run apart from it; empty for a page
   };
   /// The page of that session, then the frames that run together with it. Throws when it does not answer.
   std::vector<Frame> frames(const std::string& session);
@@ -113,6 +115,7 @@ class Tabs {
     std::vector<PlimCore::BrowserTabInfo> tabs;
   };
 
+  void leaveFile(const Tab& tab);
   void checkOurs() HOLDING(monitor_);
   std::string ownerFor(const std::string& opener) HOLDING(monitor_);
   std::shared_ptr<Connection> connection(const std::string& session);

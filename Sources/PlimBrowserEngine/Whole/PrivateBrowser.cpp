@@ -360,16 +360,16 @@ void PrivateBrowser::open(const std::string& address, const Place& tab) {
 void PrivateBrowser::attach(const std::vector<std::string>& paths, const std::optional<std::string>& element,
                             const Place& tab) {
   if (element) {
-    return onElement(*element, [&](const auto& it) { hands_.attach(it.node.session, it.node.number, paths); });
+    return onElement(*element, [&](const auto& it) { hands_.attach(it.object, paths); });
   }
   const std::string its = tabs_.pick(tab ? tab : waitingForFile());
-  const Tab now = tabs_.at(its);
-  if (!now.chooser) {
+  const std::optional<PageObject> field = reader_.waiting(its);
+  if (!field) {
     throw PlimCore::BrowserRefused(
         "no file chooser is open in this tab; pass element, the page's file field from observe, or click the page's "
         "upload button first");
   }
-  act(its, [&] { hands_.attach(now.session, *now.chooser, paths); });
+  act(its, [&] { hands_.attach(*field, paths); });
   tabs_.with(its, [](Tab& it) { it.chooser.reset(); });
 }
 
@@ -661,24 +661,20 @@ std::optional<PlimCore::SignInLook> PrivateBrowser::signInLook(const Place& tab,
 
 std::optional<PlimCore::SignInPlace> PrivateBrowser::place(const PlimCore::Action& action, const Place& tab) {
   try {
-    std::string address;
+    std::optional<PageObject> field;
     if (auto* set = action.as<PlimCore::Action::SetValue>()) {
-      const bool focused = set->element == PlimCore::ElementID::focused;
-      const std::optional<PageObject> field =
-          focused ? reader_.focused(tabs_.pick(tab)) : std::optional(reader_.find(set->element).object);
-      if (field) address = field->address;
+      field = this->field(set->element, tab).second;
     } else if (auto* attach = action.as<PlimCore::Action::AttachFile>()) {
-      address = attach->element ? reader_.find(*attach->element).object.address
-                                : tabs_.at(tabs_.pick(tab ? tab : waitingForFile())).url;
+      field = attach->element ? reader_.find(*attach->element).object
+                              : reader_.waiting(tabs_.pick(tab ? tab : waitingForFile()));
     } else if (action.as<PlimCore::Action::Type>()) {
       const std::string its = tabs_.pick(tab);
-      const std::optional<PageObject> field = reader_.focused(its);
+      field = reader_.focused(its);
       // A page that signs in with a passkey alone has no field.
-      address = field ? field->address : tabs_.at(its).url;
+      if (!field) field = PageObject{{}, {}, reader_.address(its)};
     }
-    if (!address.starts_with("https://") && !address.starts_with("http://")) return std::nullopt;
-    const std::optional<PlimCore::WebOrigin> origin = PlimCore::WebOrigin::of(address);
-    return origin ? std::optional(PlimCore::SignInPlace::page(*origin)) : std::nullopt;
+    const std::optional<PlimCore::WebOrigin> site = field ? field->site() : std::nullopt;
+    return site ? std::optional(PlimCore::SignInPlace::page(*site)) : std::nullopt;
   } catch (const PlimCore::AgentError&) {
     return std::nullopt;
   }

@@ -259,6 +259,8 @@ struct Action {
     std::optional<std::string> site;
     std::optional<std::string> collection;
     bool onlyNew = false;
+    /// True to put the password before the present one back, in place of a new one.
+    std::optional<bool> previous = {};
     bool operator==(const MakePassword&) const = default;
   };
   struct GroupSecrets {

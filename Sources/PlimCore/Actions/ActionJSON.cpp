@@ -84,6 +84,7 @@ CASE(Action::MakePassword) {
   field("account", it.account);
   field("site", it.site);
   field("collection", it.collection);
+  field("previous", it.previous);
 }
 CASE(Action::GroupSecrets) {
   field("groups", it.groups);

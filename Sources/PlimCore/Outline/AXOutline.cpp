@@ -68,7 +68,11 @@ namespace {
 class Search {
  public:
   Search(const AXOutline::Sought& sought, size_t limit, const TextPlace& at, const SecretFilter& filter)
-      : sought_(sought), limit_(limit), source_(TextSource::element({}, at)), filter_(filter) {}
+      : sought_(sought),
+        text_(Base::joined(Base::words(sought.text.value_or("")), " ")),
+        limit_(limit),
+        source_(TextSource::element({}, at)),
+        filter_(filter) {}
 
   std::vector<const AXNode*> in(const AXNode& root) {
     visit(root);
@@ -113,13 +117,19 @@ class Search {
   }
   /// Few texts hold what is looked for, so only those pass the filter.
   bool shows(std::string_view words) const { return holds(words) && holds(filter_.hide(words, source_)); }
+  /// All blanks are one: nobody sees which a text has.
   bool holds(std::string_view words) const {
-    if (words.find('\n') != std::string_view::npos) return holds(Base::joined(Base::words(words), " "));
-    return sought_.exact ? Base::sameIgnoringCase(Base::trimmed(words), Base::trimmed(*sought_.text))
-                         : Base::containsIgnoringCase(words, Base::trimmed(*sought_.text));
+    std::string plain;
+    if (words.find_first_of("\n\t\xC2\xE2\xE3") != std::string_view::npos) {  // with which wide and narrow ones begin
+      plain = Base::joined(Base::words(words), " ");
+      words = plain;
+    }
+    return sought_.exact ? Base::sameIgnoringCase(Base::trimmed(words), text_)
+                         : Base::containsIgnoringCase(words, text_);
   }
 
   const AXOutline::Sought& sought_;
+  const std::string text_;
   const size_t limit_;
   TextSource source_;  ///< the place with the role of the element at hand
   const SecretFilter& filter_;

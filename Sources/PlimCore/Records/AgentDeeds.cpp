@@ -69,7 +69,7 @@ struct SubjectOf {
   Subject operator()(const Action::AttachFile& it) const { return Base::joined(it.paths, ", "); }
   Subject operator()(const Action::KeepSecret& it) const { return it.name; }
   Subject operator()(const Action::KeepFile& it) const { return it.name; }
-  Subject operator()(const Action::MakePassword& it) const { return it.name; }
+  Subject operator()(const Action::MakePassword& it) const { return it.name + (it.previous ? " previous" : ""); }
   Subject operator()(const Action::ForgetSecret& it) const { return it.name; }
   Subject operator()(const Action::GiveBackSecrets& it) const { return Base::joined(it.names, ", "); }
   Subject operator()(const Action::TakeSecrets& it) const { return keys({&it.items}); }

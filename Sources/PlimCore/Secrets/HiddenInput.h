@@ -7,8 +7,8 @@
 
 namespace PlimCore {
 
-/// A value that its agent does not read is being put in. Bound while the step runs: whoever carries it out tells
-/// nothing of what the field holds, and fills no field elsewhere.
+/// A file, or a value that its agent does not read, is being put in. Bound while the step runs: whoever carries it out
+/// tells nothing of what the field holds, and fills no field elsewhere.
 struct HiddenInput {
   std::optional<SignInPlace> at;  ///< where it is to go; missing when that is not known
 

@@ -166,9 +166,8 @@ SessionCore::Done SessionCore::run(const Request& request, std::optional<Yes> ye
   }
   std::shared_ptr<ShellJob> job;
   try {
-    const bool leave = yes && !yes->to.leaving.empty();
-    job = request.by.isAgent() ? performUnless(decision.stopped, request, decision.quietly, leave)
-                               : perform(request, decision.quietly, leave);
+    job = request.by.isAgent() ? performUnless(decision.stopped, request, decision.quietly, yes)
+                               : perform(request, decision.quietly, yes);
   } catch (const std::exception& error) {
     if (nothingWasSent(error)) keepUnused(std::move(yes));
     record(request, allow, decision.at, error.what());
@@ -211,14 +210,14 @@ class SessionCore::Step {
 
 /// The waits of the action end when the person stops agents, and so does the action, at its next piece.
 std::shared_ptr<ShellJob> SessionCore::performUnless(const std::stop_token& stopped, const Request& request,
-                                                     bool quietly, bool leave) {
+                                                     bool quietly, const std::optional<Yes>& yes) {
   std::stop_source either;
   auto stop = [&] { either.request_stop(); };
   const std::stop_callback byPerson(stopped, stop), byCaller(Base::currentStop(), stop);
   auto scope = Base::stoppingWith(either.get_token());
   const bool isAtScreen = surfaceOf(request.action, request.workplace()) == AgentSurface::screen;
   const Step step(*this, isAtScreen);
-  std::shared_ptr<ShellJob> job = perform(request, quietly, leave);
+  std::shared_ptr<ShellJob> job = perform(request, quietly, yes);
   if (!stopped.stop_requested()) return job;
   if (job) services_.sink.endCommands();  // it began after the others were ended
   throw AgentStopped();
@@ -263,13 +262,14 @@ class SessionCore::InApp {
   AgentWindows::Step step_;
 };
 
-std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quietly, bool leave) {
+std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quietly, const std::optional<Yes>& yes) {
   InputSink& sink = services_.sink;
   const Action& given = request.action;
   SecretUse use = SecretUse::person();
   InApp step(*this, request);
   if (request.by.isAgent()) {
     std::optional<SignInPlace> at = namesKept(given) ? place(given, request.inApp) : std::nullopt;
+    const bool leave = yes && !yes->to.leaving.empty();
     const bool shows = !carriesSecret(given) || !hasPlace(given) || !sink.showsNothing(given, request.inApp);
     use = {SecretUse::Agent{std::move(at), *request.by.door(), request.by.client(), leave, shows, request.workplace()}};
   }
@@ -297,7 +297,10 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
   hide();
   if (hides && conceals && use.agent()->shows) CallSteps::note({std::string(CallStep::hidden), "ok"});
   std::optional<Base::Bound<HiddenInput>::Scope> hidden;
-  if (use.agent() && carriesSecret(given)) hidden.emplace(HiddenInput::current, HiddenInput{use.agent()->at});
+  if (use.agent() && (carriesSecret(given) || cardNamesPlace(given))) {
+    const bool isAgreed = yes && !yes->anywhere && cardNamesPlace(given);
+    hidden.emplace(HiddenInput::current, HiddenInput{isAgreed ? yes->to.at : use.agent()->at});
+  }
   if (quietly) {
     sink.performQuietly(action, request.inApp);
   } else if (request.inApp) {

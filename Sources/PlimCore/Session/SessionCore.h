@@ -145,11 +145,11 @@ class SessionCore {
   Done inTurn(const Request& request, std::optional<Yes> yes);
   Done run(const Request& request, std::optional<Yes> yes);
   Done runForPerson(const Request& request, const Lanes::Turn& turn);
-  std::shared_ptr<ShellJob> perform(const Request& request, bool quietly, bool leave);
+  std::shared_ptr<ShellJob> perform(const Request& request, bool quietly, const std::optional<Yes>& yes);
   class InApp;
   void notePasted(const Request& request);
   std::shared_ptr<ShellJob> performUnless(const std::stop_token& stopped, const Request& request, bool quietly,
-                                          bool leave);
+                                          const std::optional<Yes>& yes);
   Decision decide(const Request& request, const std::optional<Yes>& yes = std::nullopt);
   Done ended(const Request& request, Admission outcome, double at);
 

@@ -61,7 +61,7 @@ class SwitchStore::Bringing {
   }
 
   void bring(const std::set<std::string>& names) {
-    const Items mine = itemsOf(source_, names), theirs = itemsOf(*to_.store, names);
+    const Items mine = itemsOf(source_, names), theirs = itemsOf(*to_.store, {});
     for (const std::string& each : names) mine_.erase(each);
     for (const auto& [name, its] : mine) mine_.insert_or_assign(name, its);
     left_ = notesOfNewPlace();
@@ -77,6 +77,7 @@ class SwitchStore::Bringing {
     }
     for (const auto& [name, its] : theirs) {
       // Whatever was written during the move and is gone was removed.
+      if (!names.empty() && !names.contains(name)) continue;
       if (!mine.contains(name) && isAsLeft(its) && (left_.at(name).removed || !names.empty())) {
         forgetting_.push_back(name);
       }
@@ -102,7 +103,8 @@ class SwitchStore::Bringing {
   /// Both places hold something of their own under the name.
   void settle(const StoredItem& mine, const StoredItem& theirs, const Items& all) {
     const std::string& name = mine.item.name;
-    const bool isLogin = mine.item.kind.login() && theirs.item.kind.login();
+    const VaultValue here = VaultValue::of(mine.value), there = VaultValue::of(theirs.value);
+    const bool isLogin = mine.item.kind.login() && theirs.item.kind.login() && !here.hasOtherCodes(there);
     if (!isLogin && !(mine.item.kind.isValue() && theirs.item.kind.isValue())) {
       StoredItem renamed = mine;
       for (int number = 2; all.contains(renamed.item.name) || mine_.contains(renamed.item.name); number++) {
@@ -115,7 +117,6 @@ class SwitchStore::Bringing {
       renamed_.insert(renamed.item.name);
       return keeping_.push_back(renamed);
     }
-    const VaultValue here = VaultValue::of(mine.value), there = VaultValue::of(theirs.value);
     // Without a time the vault in use counts; an earlier state of it does not.
     const bool isTheirs = isEarlier_ ? there.changed.value_or(0) >= here.changed.value_or(0)
                                      : there.changed && *there.changed > here.changed.value_or(0);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
 #include <variant>
@@ -11,6 +12,25 @@
 /// What a check of the vault's passwords found. Items go by name; no password or digest is in it.
 namespace PlimCore {
 
+/// Items that have something in common, in order. Each of them is told so, and all share one list: it may be long.
+class ItemNames {
+ public:
+  ItemNames(std::vector<std::string> names)
+      : names_(std::make_shared<const std::vector<std::string>>(std::move(names))) {}
+
+  const std::vector<std::string>& all() const { return *names_; }
+  /// Those that are told to one of them.
+  std::vector<std::string> besides(const std::string& own) const {
+    std::vector<std::string> others = *names_;
+    std::erase(others, own);
+    return others;
+  }
+  bool operator==(const ItemNames& other) const { return names_ == other.names_ || *names_ == *other.names_; }
+
+ private:
+  std::shared_ptr<const std::vector<std::string>> names_;
+};
+
 /// One thing that the person should mend.
 struct VaultFinding {
   struct Breached {
@@ -18,7 +38,7 @@ struct VaultFinding {
     bool operator==(const Breached&) const = default;
   };
   struct Reused {
-    std::vector<std::string> with;  ///< other items with the same password
+    ItemNames items;  ///< with the same password, but for those of the same account
     bool operator==(const Reused&) const = default;
   };
   struct Old {
@@ -26,7 +46,7 @@ struct VaultFinding {
     bool operator==(const Old&) const = default;
   };
   struct SameAccount {
-    std::vector<std::string> with;  ///< other items for the same account at the same place
+    ItemNames items;  ///< for the same account at the same place
     bool operator==(const SameAccount&) const = default;
   };
   struct Weak {

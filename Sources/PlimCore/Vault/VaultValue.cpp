@@ -5,6 +5,7 @@
 #include "Base/JSON/Record.h"
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
+#include "PlimCore/Vault/OneTimeSecret.h"
 #include "PlimCore/Vault/VaultItem.h"
 
 namespace PlimCore {
@@ -62,10 +63,10 @@ std::string VaultValue::stored() const {
   return std::string(header) + Base::toJSON(envelope).encoded({.escapeSlash = true});
 }
 
-std::string VaultValue::storedWithin(int64_t most) const {
+std::string VaultValue::storedWithin(int64_t most, size_t staying) const {
   VaultValue value = *this;
   std::string stored = value.stored();
-  while (!value.previous.empty() && Base::characters(stored) > static_cast<size_t>(most)) {
+  while (value.previous.size() > staying && Base::characters(stored) > static_cast<size_t>(most)) {
     value.previous.pop_back();
     stored = value.stored();
   }
@@ -76,11 +77,17 @@ VaultValue VaultValue::changing(const std::string& password, int64_t keep, doubl
   VaultValue value = *this;
   if (password == main) return value;
   std::erase(value.previous, password);
-  value.previous.insert(value.previous.begin(), main);
+  if (!main.empty()) value.previous.insert(value.previous.begin(), main);
   value.previous.resize(std::min(value.previous.size(), static_cast<size_t>(std::max<int64_t>(keep, 0))));
   value.main = password;
   value.changed = at;
   return value;
+}
+
+bool VaultValue::hasOtherCodes(const VaultValue& than) const {
+  if (!oneTime || !than.oneTime || *oneTime == *than.oneTime) return false;
+  const auto own = OneTimeSecret::of(*oneTime), its = OneTimeSecret::of(*than.oneTime);
+  return !own || !its || own->key() != its->key();
 }
 
 std::optional<std::string> VaultValue::keyOf(const VaultItem& item, const std::string& credential) const {

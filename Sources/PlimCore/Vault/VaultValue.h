@@ -23,12 +23,16 @@ struct VaultValue {
   /// Never fails: what is no readable envelope is a bare value.
   static VaultValue of(std::string_view stored);
   std::string stored() const;
-  /// The same with at most so many characters, as far as the oldest earlier passwords can go for it.
-  std::string storedWithin(int64_t most) const;
+  /// The same with at most so many characters, as far as the oldest earlier passwords can go for it; the first
+  /// `staying` never go.
+  std::string storedWithin(int64_t most, size_t staying = 0) const;
   /// After a new password, with at most `keep` earlier ones. The same password changes nothing.
   VaultValue changing(const std::string& password, int64_t keep, double at) const;
   /// The private key of one of the item's passkeys, by the passkey's id.
   std::optional<std::string> keyOf(const VaultItem& item, const std::string& credential) const;
+
+  /// Both have a seed of one-time codes, and not the same: they are of two accounts.
+  bool hasOtherCodes(const VaultValue& than) const;
 
   bool operator==(const VaultValue&) const = default;
 };

@@ -11,6 +11,7 @@
 namespace PlimFill::VaultHealth {
 namespace {
 
+using PlimCore::ItemNames;
 using PlimCore::KeptSecret;
 namespace PasswordStrength = PlimCore::PasswordStrength;
 using PlimCore::VaultFinding;
@@ -38,14 +39,29 @@ bool offersCodes(const PlimCore::VaultItem& item, const TwoFactorSites& sites) {
   });
 }
 
-/// The names without those that are said elsewhere.
-std::vector<std::string> without(std::vector<std::string> names, const std::string& own,
-                                 const std::vector<std::string>& said) {
-  std::erase_if(names,
-                [&](const std::string& each) { return each == own || std::ranges::find(said, each) != said.end(); });
-  std::ranges::sort(names);
-  return names;
-}
+/// Who has the same password, but for a login's twins. Items with the same answer share it.
+class Reuse {
+ public:
+  explicit Reuse(const std::vector<Row>& rows) {
+    for (const Row& row : rows) names_[row.value.main].insert(row.item.name);
+  }
+
+  std::optional<ItemNames> of(const Row& row, const ItemNames* twins) {
+    const std::set<std::string>& names = names_.at(row.value.main);
+    const auto [found, isNew] = answers_.try_emplace({row.value.main, twins});
+    if (isNew) {
+      std::vector<std::string> others;
+      std::ranges::set_difference(names, twins ? twins->all() : std::vector<std::string>(), std::back_inserter(others));
+      const bool isAlone = others.size() == (twins ? 0 : 1);
+      if (!isAlone) found->second = ItemNames(std::move(others));
+    }
+    return found->second;
+  }
+
+ private:
+  std::map<std::string_view, std::set<std::string>> names_;  // by password
+  std::map<std::pair<std::string_view, const ItemNames*>, std::optional<ItemNames>> answers_;
+};
 
 /// What the password itself shows.
 void addOwnFindings(const Row& row, const Against& against, std::vector<VaultFinding>& findings) {
@@ -83,21 +99,24 @@ VaultHealthReport report(PlimCore::SecretStore& store, BreachRange* breaches, Ag
 std::vector<VaultHealthItem> check(const std::vector<KeptSecret>& items,
                                    const std::map<std::string, std::string>& values, const Against& against) {
   const std::vector<Row> rows = rowsOf(items, values);
-  std::map<std::string_view, std::vector<std::string>> byPassword;
-  for (const Row& row : rows) byPassword[row.value.main].push_back(row.item.name);
-  LoginMerge::Twins twins = LoginMerge::sameAccount(items, PlimCore::PublicSuffixes::standard());
+  const LoginMerge::Groups groups = LoginMerge::twins(items, values, PlimCore::PublicSuffixes::standard());
+  const std::vector<ItemNames> shared(groups.begin(), groups.end());
+  std::map<std::string_view, const ItemNames*> twins;
+  for (const ItemNames& group : shared) {
+    for (const std::string& name : group.all()) twins[name] = &group;
+  }
+  Reuse reuse(rows);
 
   std::vector<VaultHealthItem> found;
   for (const Row& row : rows) {
-    const std::vector<std::string>& same = twins[row.item.name];
+    const ItemNames* same = twins[row.item.name];
     std::vector<VaultFinding> findings;
     if (row.item.refused) findings.push_back({*row.item.refused});
-    if (!same.empty()) findings.push_back({VaultFinding::SameAccount{same}});
+    if (same) findings.push_back({VaultFinding::SameAccount{*same}});
     if (const auto leaked = against.breached.find(row.value.main); leaked != against.breached.end()) {
       findings.push_back({VaultFinding::Breached{leaked->second}});
     }
-    std::vector<std::string> others = without(byPassword[row.value.main], row.item.name, same);
-    if (!others.empty()) findings.push_back({VaultFinding::Reused{std::move(others)}});
+    if (auto others = reuse.of(row, same)) findings.push_back({VaultFinding::Reused{*std::move(others)}});
     addOwnFindings(row, against, findings);
     if (!findings.empty()) found.push_back({row.item.name, std::move(findings)});
   }

@@ -93,6 +93,8 @@ class Keeping {
     put(PasskeyHome::holding(passkey, row.imported.key, home, name, agents_));
   }
 
+  const ImportPlan::Outcome& outcome() const { return outcome_; }
+
   ImportPlan::Outcome write(PlimCore::SecretStore& store) {
     const int64_t room = std::max<int64_t>(policy_.vaultItemsMax - int64_t(items_.size()), 0);
     if (outcome_.added > room) throw ImportPlan::NoRoom(policy_.vaultItemsMax);
@@ -158,6 +160,22 @@ bool needsValues(const ImportPlan& plan) {
          std::ranges::any_of(plan.passkeys, [](const ImportPlan::PasskeyRow& row) { return row.take && !row.held; });
 }
 
+/// All that is taken, ready to be written.
+Keeping kept(const ImportPlan& plan, PlimCore::SecretStore& store, PlimCore::VaultAgents agents,
+             const PlimCore::FillPolicy& policy, double at) {
+  Keeping keeping(store, needsValues(plan), agents, policy);
+  for (const ImportPlan::Row& row : plan.rows) {
+    if (!row.take) continue;
+    if (const auto* kept = std::get_if<ImportPlan::Kept>(&row.fate)) keeping.change(row, kept->name, at);
+    if (const auto* differs = std::get_if<ImportPlan::Differs>(&row.fate)) keeping.change(row, differs->name, at);
+    if (std::holds_alternative<ImportPlan::New>(row.fate)) keeping.add(row);
+  }
+  for (const ImportPlan::PasskeyRow& row : plan.passkeys) {
+    if (row.take && !row.held) keeping.add(row);
+  }
+  return keeping;
+}
+
 }  // namespace
 
 ImportPlan::NoRoom::NoRoom(int64_t max)
@@ -166,19 +184,11 @@ ImportPlan::NoRoom::NoRoom(int64_t max)
 
 ImportPlan::Outcome ImportPlan::keep(PlimCore::SecretStore& store, PlimCore::VaultAgents agents,
                                      const PlimCore::FillPolicy& policy, double at) const {
-  return store.asOne([&](PlimCore::SecretStore& store) {
-    Keeping keeping(store, needsValues(*this), agents, policy);
-    for (const Row& row : rows) {
-      if (!row.take) continue;
-      if (const auto* kept = std::get_if<Kept>(&row.fate)) keeping.change(row, kept->name, at);
-      if (const auto* differs = std::get_if<Differs>(&row.fate)) keeping.change(row, differs->name, at);
-      if (std::holds_alternative<New>(row.fate)) keeping.add(row);
-    }
-    for (const PasskeyRow& row : passkeys) {
-      if (row.take && !row.held) keeping.add(row);
-    }
-    return keeping.write(store);
-  });
+  return store.asOne([&](PlimCore::SecretStore& store) { return kept(*this, store, agents, policy, at).write(store); });
+}
+
+ImportPlan::Outcome ImportPlan::preview(PlimCore::SecretStore& store, const PlimCore::FillPolicy& policy) const {
+  return kept(*this, store, PlimCore::VaultAgents::all, policy, 0).outcome();
 }
 
 }  // namespace PlimFill

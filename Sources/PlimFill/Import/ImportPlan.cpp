@@ -12,6 +12,7 @@
 #include "PlimCore/Vault/VaultValue.h"
 #include "PlimFill/Passkeys/PasskeyAuthenticator.h"
 #include "PlimFill/Passkeys/PasskeyHome.h"
+#include "PlimFill/SignIn/LoginMerge.h"
 
 namespace PlimFill {
 namespace {
@@ -26,7 +27,7 @@ constexpr size_t longestBase = 60, longestNoted = 56;
 
 /// What a login is known by: where, and whose.
 std::string loginKey(const std::string& domain, const std::string& account) {
-  return domain + '\0' + Base::lower(account);
+  return domain + '\0' + Base::lower(Base::trimmed(account));
 }
 
 /// A vault name from the site, else from the title.
@@ -61,7 +62,8 @@ class Planning {
       const VaultKind::Login* login = each.item.kind.login();
       for (const PlimCore::VaultPlace& place : each.item.places) {
         if (!login || !place.site()) continue;
-        logins_.emplace(loginKey(suffixes.registrable(place.site()->origin.host), login->account), &each);
+        auto& its = logins_[loginKey(suffixes.registrable(place.site()->origin.host), login->account)];
+        if (its.empty() || its.back().kept != &each) its.push_back(knownOf(each));
       }
     }
   }
@@ -80,17 +82,19 @@ class Planning {
       row.entry.note = titled(entry);
     }
 
-    const std::string key = loginKey(domain.value_or(""), entry.account) + '\0' + entry.password;
-    const auto repeated = repeats_.find(key);
-    if (row.kind.login() && domain && repeated != repeats_.end()) {
-      addRepeated(std::move(row), size_t(repeated->second));
-      return;
-    }
-    if (const KeptSecret* same = keptFor(row, domain)) {
+    const std::string key = loginKey(domain.value_or(""), entry.account);
+    const bool isLogin = row.kind.login() && domain;
+    const Known own = isLogin ? knownOf(row) : Known();
+    Known* known = isLogin ? closest(logins_[key], own) : nullptr;
+    if (known && !known->kept) return addRepeated(std::move(row), *known);
+    const KeptSecret* same = known     ? known->kept
+                             : isLogin ? nullptr
+                                       : keptUnder(baseName(entry, domain), row.kind, row.secret());
+    if (same) {
       row.name = same->name();
       const bool isSame = entry.password.empty() || isNote || keptValue(row.name).main == entry.password;
       row.fate = isSame ? ImportPlan::Fate(ImportPlan::Kept{row.name}) : ImportPlan::Differs{row.name};
-      compareCode(row, keptValue(row.name).oneTime.value_or(""));
+      compareCode(row, keptValue(row.name));
     } else {
       row.name = free(baseName(entry, domain));
       const auto checked = row.typed().checked(policy_);
@@ -98,7 +102,10 @@ class Planning {
       row.fate = refusal ? ImportPlan::Fate(ImportPlan::Refused{*refusal}) : ImportPlan::New{};
       row.take = !refusal;
     }
-    if (!isNote && domain) repeats_[key] = row.id;
+    if (isLogin) {
+      logins_[key].push_back(own);
+      logins_[key].back().isNew = std::holds_alternative<ImportPlan::New>(row.fate);
+    }
     const std::string name = row.name;
     rows.push_back(std::move(row));
     if (!isNote) addNote(entry, name);
@@ -147,17 +154,65 @@ class Planning {
     return accepted.empty() ? std::nullopt : std::optional(suffixes_.registrable(accepted.front().host));
   }
 
-  /// The kept item that the entry is about: a login of the same account and site; without these one of its name with
-  /// the same value.
-  const KeptSecret* keptFor(const ImportPlan::Row& row, const std::optional<std::string>& domain) const {
-    if (row.kind.login() && domain) {
-      const auto found = logins_.find(loginKey(*domain, row.entry.account));
-      return found == logins_.end() ? nullptr : found->second;
+  /// A login that rows are compared with: a kept one, or an earlier row.
+  struct Known {
+    std::set<std::string> hosts = {};
+    PlimCore::VaultValue value = {};
+    const KeptSecret* kept = nullptr;
+    size_t row = 0;      ///< where it is no kept one
+    bool isNew = false;  ///< of a row: it becomes a login of its own
+
+    enum class Fit {
+      none,
+      elsewhere,      ///< on other hosts, and it has all secrets of the row
+      otherPassword,  ///< on the row's host
+      whole           ///< the same, but perhaps for a 2FA secret
+    };
+    /// How far a row with the same account at the same site is this login. Other hosts of a site may be services of
+    /// their own, whose secrets do not go together.
+    Fit fit(const Known& its) const {
+      const bool isSame = its.value.main.empty() || its.value.main == value.main;
+      const bool isThere =
+          std::ranges::any_of(its.hosts, [&](const std::string& host) { return hosts.contains(host); });
+      if (isThere && isSame) return Fit::whole;
+      if (isThere && kept) return Fit::otherPassword;
+      const bool hasCodes = !its.value.oneTime || (value.oneTime && !value.hasOtherCodes(its.value));
+      return isSame && hasCodes && (kept || isNew) ? Fit::elsewhere : Fit::none;
     }
-    const std::string base = baseName(row.entry, domain);
-    return keptUnder(base, row.kind, row.secret());
+  };
+
+  Known knownOf(const KeptSecret& kept) const {
+    Known known{.value = keptValue(kept.name()), .kept = &kept};
+    for (const PlimCore::VaultPlace& place : kept.item.places) {
+      if (place.site()) known.hosts.emplace(LoginMerge::hostOf(place.site()->origin));
+    }
+    return known;
   }
-  /// The same by its name, which may have a number behind it.
+  static std::optional<std::string> seedOf(const ImportPlan::Row& row) {
+    return Base::unlessEmpty(std::string(Base::trimmed(row.entry.oneTime)));
+  }
+  static Known knownOf(const ImportPlan::Row& row) {
+    Known known{.value = {.main = row.entry.password, .oneTime = seedOf(row)}, .row = size_t(row.id)};
+    for (const TypedItem::Place& place : row.places) {
+      known.hosts.emplace(LoginMerge::hostOf(*WebOrigin::of(std::get<TypedItem::Site>(place).address)));
+    }
+    return known;
+  }
+
+  /// The login that a row is about; among those that fit as well an earlier row.
+  static Known* closest(std::vector<Known>& logins, const Known& row) {
+    Known* best = nullptr;
+    auto most = Known::Fit::none;
+    for (Known& each : logins) {
+      const auto fit = each.fit(row);
+      if (fit == Known::Fit::none || fit < most || (fit == most && (each.kept || !best->kept))) continue;
+      best = &each;
+      most = fit;
+    }
+    return best;
+  }
+
+  /// A kept item of its name, which may have a number behind it, with the same value.
   const KeptSecret* keptUnder(const std::string& base, const VaultKind& kind, const std::string& value) const {
     for (const KeptSecret& each : kept_) {
       if (each.item.kind == kind && isNumbered(each.name(), base) && keptValue(each.name()).main == value) return &each;
@@ -171,9 +226,8 @@ class Planning {
   }
 
   /// Of two codes for one login the first stays.
-  static void compareCode(ImportPlan::Row& row, const std::string& first) {
-    const std::string its(Base::trimmed(row.entry.oneTime));
-    if (!its.empty() && !first.empty() && its != first) row.code = ImportPlan::Row::Code::another;
+  static void compareCode(ImportPlan::Row& row, const PlimCore::VaultValue& first) {
+    if (first.hasOtherCodes({.main = "", .oneTime = seedOf(row)})) row.code = ImportPlan::Row::Code::another;
   }
 
   /// A note's text, below its title where the item's name cannot say that.
@@ -182,14 +236,16 @@ class Planning {
     return entry.title.empty() || isName ? entry.note : entry.title + "\n\n" + entry.note;
   }
 
-  void addRepeated(ImportPlan::Row row, size_t of) {
-    ImportPlan::Row& first = rows[of];
+  void addRepeated(ImportPlan::Row row, Known& of) {
+    ImportPlan::Row& first = rows[of.row];
     for (const TypedItem::Place& place : row.places) {
       const bool isNew = std::ranges::find(first.places, place) == first.places.end();
       if (isNew && first.places.size() < size_t(policy_.vaultPlacesMax)) first.places.push_back(place);
     }
-    compareCode(row, std::string(Base::trimmed(first.entry.oneTime)));
+    compareCode(row, of.value);
     if (Base::trimmed(first.entry.oneTime).empty()) first.entry.oneTime = row.entry.oneTime;
+    of.hosts.merge(knownOf(row).hosts);
+    of.value.oneTime = seedOf(first);
     row.name = first.name;
     row.fate = ImportPlan::Repeated{first.id};
     row.take = false;
@@ -238,14 +294,13 @@ class Planning {
   const std::map<std::string, std::string>& values_;
   const PlimCore::FillPolicy& policy_;
   const PlimCore::PublicSuffixes& suffixes_;
-  PasskeyHome::Items items_;                         // the kept ones
-  std::map<std::string, const KeptSecret*> logins_;  // the first of each site and account
-  std::map<std::string, std::string> coming_;        // new logins by the same
-  std::set<std::string> taken_;                      // names of items
-  std::map<std::string, int> repeats_;               // rows by site, account and password
-  std::set<std::string> notes_;                      // of logins, by the login's name
-  std::set<std::string> seen_;                       // passkeys
-  std::map<std::string, std::string> named_;         // items of passkeys by site and account
+  PasskeyHome::Items items_;                          // the kept ones
+  std::map<std::string, std::vector<Known>> logins_;  // by site and account, the kept ones first
+  std::map<std::string, std::string> coming_;         // new logins by the same
+  std::set<std::string> taken_;                       // names of items
+  std::set<std::string> notes_;                       // of logins, by the login's name
+  std::set<std::string> seen_;                        // passkeys
+  std::map<std::string, std::string> named_;          // items of passkeys by site and account
 };
 
 }  // namespace

@@ -112,6 +112,8 @@ struct ImportPlan {
   /// NoRoom or the store's errors.
   Outcome keep(PlimCore::SecretStore& store, PlimCore::VaultAgents agents, const PlimCore::FillPolicy& policy,
                double at) const;
+  /// What keeping it would do now. Throws the store's errors.
+  Outcome preview(PlimCore::SecretStore& store, const PlimCore::FillPolicy& policy) const;
 };
 
 }  // namespace PlimFill

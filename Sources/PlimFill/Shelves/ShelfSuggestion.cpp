@@ -68,9 +68,9 @@ Groups joined(const std::vector<PlimCore::KeptSecret>& loose, const PlimCore::Pu
   Groups groups(loose.size());
   for (const auto& [start, members] : byStart) groups.join(members, Why::sameStart);
   for (const auto& [site, members] : bySite) groups.join(members, Why::sameSite);
-  for (const auto& [name, twins] : LoginMerge::sameAccount(loose, suffixes)) {
-    std::set<size_t> members = byName[name];
-    for (const std::string& twin : twins) members.insert(byName[twin].begin(), byName[twin].end());
+  for (const std::vector<std::string>& names : LoginMerge::sameAccount(loose, suffixes)) {
+    std::set<size_t> members;
+    for (const std::string& name : names) members.insert(byName[name].begin(), byName[name].end());
     groups.join(members, Why::sameAccount);
   }
   return groups;

@@ -116,7 +116,11 @@ std::vector<std::string> collections(const std::vector<KeptSecret>& items) {
 }
 
 Findings findings(const std::vector<KeptSecret>& items, const PlimCore::PublicSuffixes& suffixes) {
-  const LoginMerge::Twins twins = LoginMerge::sameAccount(items, suffixes);
+  std::map<std::string, PlimCore::ItemNames> twins;
+  for (const std::vector<std::string>& names : LoginMerge::sameAccount(items, suffixes)) {
+    const PlimCore::ItemNames group(names);
+    for (const std::string& name : names) twins.emplace(name, group);
+  }
   Findings findings;
   for (const KeptSecret& each : items) {
     std::vector<VaultFinding> its;

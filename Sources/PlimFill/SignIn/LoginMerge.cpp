@@ -26,29 +26,42 @@ std::string placeKey(const PlimCore::VaultPlace& place, const PlimCore::PublicSu
 
 std::string accountKey(const VaultItem& item) { return Base::lower(Base::trimmedBlanks(item.kind.login()->account)); }
 
-/// Logins are twins when one of their places is the same and `begin` gives the same for both.
+/// The logins for which `begin` gives the same, by place.
 template <class Begin>
-Twins twins(const std::vector<KeptSecret>& items, const PlimCore::PublicSuffixes& suffixes, Begin begin) {
-  std::map<std::string, std::set<std::string>> together;  // names by what they have in common
+Groups together(const std::vector<KeptSecret>& items, const PlimCore::PublicSuffixes& suffixes, Begin begin) {
+  std::map<std::string, std::set<std::string>> names;  // by what they have in common
   for (const KeptSecret& each : items) {
     const std::optional<std::string> beginning = each.item.kind.login() ? begin(each.item) : std::nullopt;
     if (!beginning) continue;
     for (const PlimCore::VaultPlace& place : each.item.places) {
-      together[*beginning + "\n" + placeKey(place, suffixes)].insert(each.name());
+      names[*beginning + "\n" + placeKey(place, suffixes)].insert(each.name());
     }
   }
-  std::map<std::string, std::set<std::string>> found;
-  for (const auto& [key, names] : together) {
-    if (names.size() < 2) continue;
-    for (const std::string& name : names) found[name].insert(names.begin(), names.end());
+  Groups groups;
+  for (const auto& [key, its] : names) {
+    if (its.size() > 1) groups.insert({its.begin(), its.end()});
   }
-  Twins twins;
-  for (auto& [name, names] : found) {
-    names.erase(name);
-    twins[name] = {names.begin(), names.end()};
-  }
-  return twins;
+  return groups;
 }
+
+bool isSameHost(const PlimCore::VaultPlace& a, const PlimCore::VaultPlace& b) {
+  if (!a.site() || !b.site()) return a == b;
+  return hostOf(a.site()->origin) == hostOf(b.site()->origin);
+}
+
+/// A login with its value read.
+struct Login {
+  const VaultItem* item;
+  VaultValue value;
+
+  /// Two logins of one account and site can be the same one.
+  bool canBe(const Login& other) const {
+    if (value.hasOtherCodes(other.value)) return false;
+    if (!item->hasPassword || !other.item->hasPassword || value.main == other.value.main) return true;
+    const auto &own = item->places, &its = other.item->places;
+    return own.empty() || its.empty() || std::ranges::find_first_of(own, its, isSameHost) != own.end();
+  }
+};
 
 /// Adds what is not there yet.
 template <class T, class Same>
@@ -62,24 +75,33 @@ void addNew(std::vector<T>& list, const std::vector<T>& more, Same same) {
 std::vector<std::string> tidy(const std::vector<std::string>& texts, const std::string& current) {
   std::vector<std::string> kept;
   for (const std::string& each : texts) {
-    if (each != current && std::ranges::find(kept, each) == kept.end()) kept.push_back(each);
+    if (!each.empty() && each != current && std::ranges::find(kept, each) == kept.end()) kept.push_back(each);
   }
   return kept;
 }
 
-/// Adds a login's passwords to a merged one, which takes the latest as its own when it has none.
-void addPasswords(const VaultItem& from, const VaultValue& value, VaultItem& item, VaultValue& merged) {
-  std::vector<std::string> passwords = value.previous;
-  if (from.hasPassword) passwords.insert(passwords.begin(), value.main);
-  if (passwords.empty()) return;
-  if (!item.hasPassword || merged.main.empty()) {
-    merged.main = passwords.front();
-    merged.changed = value.changed;
-    passwords.erase(passwords.begin());
-    item.hasPassword = true;
-    if (item.kind.login() && item.kind.login()->account.empty() && from.kind.login()) item.kind = from.kind;
+/// A merged login without a password takes that of another, or its latest earlier one.
+void takePassword(const VaultItem& from, const VaultValue& value, VaultItem& item, VaultValue& merged) {
+  const bool hasOne = item.hasPassword && !merged.main.empty();
+  if (hasOne || (!from.hasPassword && value.previous.empty())) return;
+  merged.main = from.hasPassword ? value.main : value.previous.front();
+  merged.changed = value.changed;
+  item.hasPassword = true;
+  if (item.kind.login() && item.kind.login()->account.empty() && from.kind.login()) item.kind = from.kind;
+}
+
+/// They may have changed since somebody found them to be one.
+void checkOne(const std::vector<StoredItem>& others, const StoredItem& target) {
+  std::vector<Login> logins = {{&target.item, VaultValue::of(target.value)}};
+  for (const StoredItem& each : others) {
+    const Login login{&each.item, VaultValue::of(each.value)};
+    const auto other = std::ranges::find_if(logins, [&](const Login& its) { return !its.canBe(login); });
+    if (other != logins.end()) {
+      throw PlimWords::SpokenError(PlimWords::phrase("%@와(과) %@은(는) 비밀번호나 2FA가 달라서 합치지 않았어요",
+                                                     other->item->name, each.item.name));
+    }
+    logins.push_back(login);
   }
-  merged.previous.insert(merged.previous.end(), passwords.begin(), passwords.end());
 }
 
 PlimCore::SecretUnknown noLogin(const std::string& name) {
@@ -94,17 +116,52 @@ const VaultItem& loginNamed(const std::vector<KeptSecret>& items, const std::str
 
 }  // namespace
 
-Twins sameAccount(const std::vector<KeptSecret>& items, const PlimCore::PublicSuffixes& suffixes) {
-  return twins(items, suffixes, [](const VaultItem& item) { return Base::unlessEmpty(accountKey(item)); });
+Groups sameAccount(const std::vector<KeptSecret>& items, const PlimCore::PublicSuffixes& suffixes) {
+  return together(items, suffixes, [](const VaultItem& item) { return Base::unlessEmpty(accountKey(item)); });
 }
 
-Twins sameSite(const std::vector<KeptSecret>& items, const PlimCore::PublicSuffixes& suffixes) {
-  return twins(items, suffixes, [](const VaultItem&) { return std::optional(std::string()); });
+Groups sameSite(const std::vector<KeptSecret>& items, const PlimCore::PublicSuffixes& suffixes) {
+  return together(items, suffixes, [](const VaultItem&) { return std::optional(std::string()); });
+}
+
+std::string_view hostOf(const PlimCore::WebOrigin& origin) {
+  std::string_view host = origin.host;
+  if (host.starts_with("www.")) host.remove_prefix(4);
+  return host;
+}
+
+Groups twins(const std::vector<KeptSecret>& items, const std::map<std::string, std::string>& values,
+             const PlimCore::PublicSuffixes& suffixes) {
+  std::map<std::string_view, const VaultItem*> byName;
+  for (const KeptSecret& each : items) byName.emplace(each.name(), &each.item);
+  Groups groups;
+  std::set<std::string> placed;
+  for (const std::vector<std::string>& names : sameAccount(items, suffixes)) {
+    std::vector<std::vector<Login>> found;
+    for (const std::string& name : names) {
+      const auto value = values.find(name);
+      if (placed.contains(name) || value == values.end()) continue;
+      const Login login{byName.at(name), VaultValue::of(value->second)};
+      const auto its = std::ranges::find_if(found, [&](const std::vector<Login>& group) {
+        return std::ranges::all_of(group, [&](const Login& each) { return each.canBe(login); });
+      });
+      (its == found.end() ? found.emplace_back() : *its).push_back(login);
+    }
+    for (const std::vector<Login>& group : found) {
+      if (group.size() < 2) continue;
+      std::vector<std::string> its;
+      for (const Login& each : group) its.push_back(each.item->name);
+      placed.insert(its.begin(), its.end());
+      groups.insert(std::move(its));
+    }
+  }
+  return groups;
 }
 
 StoredItem merged(const std::vector<StoredItem>& others, const StoredItem& target, int64_t keep) {
   VaultItem item = target.item;
   VaultValue value = VaultValue::of(target.value);
+  std::vector<std::string> inUse, earlier = value.previous;
   for (const StoredItem& other : others) {
     const VaultValue its = VaultValue::of(other.value);
     addNew(item.places, other.item.places, std::equal_to());
@@ -112,15 +169,17 @@ StoredItem merged(const std::vector<StoredItem>& others, const StoredItem& targe
            [](const PlimCore::Passkey& a, const PlimCore::Passkey& b) { return a.credential == b.credential; });
     value.keys.insert(its.keys.begin(), its.keys.end());
     if (!value.oneTime) value.oneTime = its.oneTime;
-    addPasswords(other.item, its, item, value);
+    takePassword(other.item, its, item, value);
+    if (other.item.hasPassword) inUse.push_back(its.main);
+    earlier.insert(earlier.end(), its.previous.begin(), its.previous.end());
     item.narrow(other.item);
     item.formerNames.push_back(other.item.name);
     item.formerNames.insert(item.formerNames.end(), other.item.formerNames.begin(), other.item.formerNames.end());
   }
-  value.previous = tidy(value.previous, value.main);
-  std::erase(value.previous, "");
-  if (value.previous.size() > size_t(std::max<int64_t>(keep, 0)))
-    value.previous.resize(size_t(std::max<int64_t>(keep, 0)));
+  const size_t most = std::max(size_t(std::max<int64_t>(keep, 0)), tidy(inUse, value.main).size());
+  inUse.insert(inUse.end(), earlier.begin(), earlier.end());
+  value.previous = tidy(inUse, value.main);
+  if (value.previous.size() > most) value.previous.resize(most);
   item.formerNames = tidy(item.formerNames, item.name);
   item.hasOneTime = value.oneTime.has_value();
   return {value.stored(), std::move(item)};
@@ -150,8 +209,9 @@ void merge(PlimCore::SecretStore& store, const std::vector<std::string>& names, 
     for (const std::string& each : names) {
       if (each != target) others.push_back(login(each));
     }
+    checkOne(others, into);
     const StoredItem whole = merged(others, into, policy.vaultPreviousMax);
-    store.keep(VaultValue::of(whole.value).storedWithin(policy.vaultStoredMax), whole.item);
+    store.keep(VaultValue::of(whole.value).storedWithin(policy.vaultStoredMax, others.size()), whole.item);
     for (const StoredItem& each : others) store.remove(each.item.name);
   });
 }

@@ -54,7 +54,10 @@ std::optional<std::string> SignInRow::account() const {
 
 PlimWords::Phrase SignInRow::button() const {
   if (!login) return PlimWords::phrase("%@ · 패스키", account().value_or(""));
-  return PlimWords::phrase("%@ · %@", name().value_or(""), account().value_or(""));
+  using PlimWords::phrase;
+  const std::string its = account().value_or("");
+  const auto who = its.empty() ? phrase("%@", name().value_or("")) : phrase("%@ · %@", name().value_or(""), its);
+  return login->kept.item.refused ? phrase("%@ · 지난번에 거절됨", who) : who;
 }
 
 }  // namespace PlimFill

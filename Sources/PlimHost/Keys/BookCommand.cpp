@@ -22,6 +22,7 @@ int BookCommand::revoked(const std::string& id, bool kept, size_t cut) const {
     fmt::print(stderr, "Nothing was cut off: the file could not be changed.\n");
     return 2;
   }
+  if (cut == 0 && id == "all") return list({});
   if (cut == 0) {
     fmt::print(stderr, "{}\"{}\". plim-host {} lists them.\n", unknown, id, word);
     return 2;

@@ -36,6 +36,7 @@ class ListFile {
       seen_->mark = Base::markOf(file_.path());
       std::vector<T> list = file_.loadAnew(log_, "list");
       seen_->isRead = true;
+      takeNoted(list);
       return list;
     } catch (const Base::FileError& error) {
       log_(std::string(error.what()) + " It is read again before anything is kept there.");
@@ -69,6 +70,8 @@ class ListFile {
       join(list);
       write(list);
       seen_->mark = Base::markOf(file_.path());
+      for (const T& each : list) seen_->noted.erase(idOf(each));
+      if (seen_->noted.empty()) Base::removeFile(beside());
     } catch (const std::exception& error) {
       log_(file_.name() + ": not kept: " + error.what());
       throw;
@@ -83,6 +86,18 @@ class ListFile {
     }
   }
 
+  /// Keeps a new record of the list beside it, in a file of a line each, until the list is written the next time: for
+  /// one that has to outlive a host that ends before.
+  void note(const T& record) const {
+    Base::Monitor::Hold hold(seen_->monitor);
+    try {
+      Base::appendLine(beside(), Base::toJSON(record).encoded());
+      seen_->noted.insert(idOf(record));
+    } catch (const Base::FileError& error) {
+      log_(error.what());
+    }
+  }
+
   std::string name() const { return file_.name(); }
 
  private:
@@ -91,7 +106,24 @@ class ListFile {
     bool isRead GUARDED_BY(monitor) = false;
     std::optional<Base::FileMark> mark GUARDED_BY(monitor);  // as the host read or left it
     std::vector<T> others GUARDED_BY(monitor);               // that came from elsewhere
+    std::set<std::string> noted GUARDED_BY(monitor);         // beside the list, and perhaps not in it
   };
+
+  Base::Path beside() const { return file_.path().string() + ".new-lines"; }
+  /// Adds what a host noted that ended before it wrote its list.
+  void takeNoted(std::vector<T>& list) const HOLDING(seen_->monitor) {
+    std::set<std::string> ids;
+    for (const T& each : list) ids.insert(idOf(each));
+    const std::string lines = Base::readFile(beside()).value_or("");
+    for (std::string_view line : Base::split(lines, '\n')) {
+      try {
+        T record = Base::fromJSON<T>(Base::JSON::parse(line));
+        seen_->noted.insert(idOf(record));
+        if (ids.insert(idOf(record)).second) list.push_back(std::move(record));
+      } catch (const Base::JSONError&) {  // torn off when the host was ended
+      }
+    }
+  }
 
   void write(const std::vector<T>& list) const {
     try {
@@ -136,7 +168,7 @@ class ListFile {
 };
 
 /// Writes a list that changes often, without anybody waiting for it: changes until a write begins are one write, and
-/// those of the next `gathering` seconds too, unless one of them cannot wait. Its end waits for the last one.
+/// those of the next `gathering` seconds too. Its end waits for the last one.
 template <class T>
 class ListWriter {
  public:
@@ -144,15 +176,15 @@ class ListWriter {
   ListWriter(ListFile<T> file, std::function<std::vector<T>()> list, double gathering = 0)
       : file_(std::move(file)), list_(std::move(list)), gathering_(gathering), writes_(file_.name()) {}
   ~ListWriter() {
+    Base::Monitor::Hold hold(monitor_);
     ends_ = true;
-    hurry();
+    hold.changed();
   }
 
   /// Keeps the list as it is now, and returns then: for a process that ends without ending this.
   void keep() const { file_.save(list_()); }
 
-  void changed(bool atOnce = true) {
-    if (atOnce) hurry();
+  void changed() {
     if (waiting_.exchange(true)) return;
     writes_.post([this] {
       gather();
@@ -162,25 +194,19 @@ class ListWriter {
   }
 
  private:
-  void hurry() {
-    Base::Monitor::Hold hold(monitor_);
-    hurries_ = true;
-    hold.changed();
-  }
   void gather() {
     const Base::Clock& clock = Base::monotonicClock();
     Base::Monitor::Hold hold(monitor_);
     hold.wait(
-        clock, clock.now() + gathering_, [this]() HOLDING(monitor_) { return hurries_ || ends_; }, std::stop_token());
-    hurries_ = false;
+        clock, clock.now() + gathering_, [this]() HOLDING(monitor_) { return ends_; }, std::stop_token());
   }
 
   const ListFile<T> file_;
   const std::function<std::vector<T>()> list_;
   const double gathering_;
-  std::atomic<bool> waiting_ = false, ends_ = false;
+  std::atomic<bool> waiting_ = false;
   Base::Monitor monitor_;
-  bool hurries_ GUARDED_BY(monitor_) = false;
+  bool ends_ GUARDED_BY(monitor_) = false;
   Base::Worker writes_;  // ends first
 };
 

@@ -62,45 +62,35 @@ struct SkipText {
   std::string operator()(const ImportRead::Skip::UnusableKey&) const { return "has a passkey without a usable key"; }
 };
 
-/// What the plan says on the terminal.
-struct Listed {
-  bool hasNew = false;  ///< something would change
-  int64_t out = 0;      ///< lines about what stays out
-};
-
-Listed show(const ImportPlan& plan, const Importing& importing) {
+/// Says on the terminal what the plan is. Returns the number of lines about what stays out.
+int64_t show(const ImportPlan& plan, const Importing& importing) {
   using Code = ImportPlan::Row::Code;
-  Listed listed;
-  int64_t fresh = 0;
+  int64_t fresh = 0, left = 0;
   const auto out = [&](const std::string& line) {
     importing.print(line);
-    listed.out++;
+    left++;
   };
   for (const ImportPlan::Row& row : plan.rows) {
     const std::string account = row.entry.account.empty() ? "" : " (" + row.entry.account + ")";
     importing.print(row.name + account + ": " + std::visit(FateText(), row.fate));
-    listed.out +=
+    left +=
         std::holds_alternative<ImportPlan::Refused>(row.fate) || std::holds_alternative<ImportPlan::Differs>(row.fate);
     for (const std::string& each : row.dropped) out("  without the site " + each);
     if (row.code == Code::unreadable) out("  without its 2FA secret, which cannot be read");
     if (row.code == Code::another) out("  without its 2FA secret: there is another one, which stays");
     fresh += std::holds_alternative<ImportPlan::New>(row.fate);
-    listed.hasNew |=
-        std::holds_alternative<ImportPlan::Kept>(row.fate) || std::holds_alternative<ImportPlan::Differs>(row.fate);
   }
   for (const ImportPlan::PasskeyRow& row : plan.passkeys) {
     const std::string user = row.imported.passkey.user.empty() ? "" : " (" + row.imported.passkey.user + ")";
     importing.print("passkey for " + row.imported.passkey.site + user + ": " +
                     (row.held ? "kept already" : "new, in " + row.name));
-    listed.hasNew |= !row.held;
   }
   for (const ImportRead::Skip& each : plan.skipped) {
     out(fmt::format("entry {} stays out: it {}", each.line, std::visit(SkipText(), each.why)));
   }
   for (const std::string& each : plan.columns) out("the column \"" + each + "\" stays out");
   importing.print(plural(fresh, "new item") + ", room for " + std::to_string(plan.room));
-  listed.hasNew |= fresh > 0;
-  return listed;
+  return left;
 }
 
 /// The file can go, unless something is in it alone.
@@ -119,8 +109,9 @@ void run(const Base::Path& file, const Importing& importing) {
   std::string bytes = beginning(file, policy.vaultImportFileMax);
   const ImportPlan plan = ImportPlan::of(readExport(bytes, policy), importing.vault, policy);
   Base::wipe(bytes);
-  const Listed listed = show(plan, importing);
-  if (!listed.hasNew) return importing.print("There is nothing to add. " + farewell(listed.out));
+  const int64_t left = show(plan, importing);
+  const ImportPlan::Outcome coming = plan.preview(importing.vault, policy);
+  if (coming.added + coming.changed == 0) return importing.print("There is nothing to add. " + farewell(left));
   if (const std::optional<std::string> why = importing.confirm()) throw std::runtime_error(*why);
   const ImportPlan::Outcome outcome =
       plan.keep(importing.vault, PlimCore::VaultAgents::all, policy, Base::Date::now().since1970);
@@ -128,7 +119,7 @@ void run(const Base::Path& file, const Importing& importing) {
     importing.print(each.name + " was not kept: " + english(each.why.phrase()));
   }
   importing.print(plural(outcome.added, "item") + " added, " + std::to_string(outcome.changed) + " changed. " +
-                  farewell(listed.out + int64_t(outcome.refused.size())));
+                  farewell(left + int64_t(outcome.refused.size())));
 }
 
 int command(const std::vector<std::string>& arguments) {

@@ -18,6 +18,8 @@ auto tried(Read read) {
 VaultSnapshot VaultSnapshot::of(PlimCore::SecretStore& store, PlimVault::E2EStore* shared) {
   VaultSnapshot snapshot;
   snapshot.names = tried([&] { return store.items(); });
+  const auto earlier = tried([&] { return earlierPasswords(store); });
+  if (earlier.read()) snapshot.earlier = *earlier.read();
   if (!shared) return snapshot;
   snapshot.here = tried([&] { return shared->here(); });
   snapshot.seats = tried([&] { return shared->seats(); });

@@ -1,10 +1,12 @@
 #pragma once
 
+#include <map>
 #include <optional>
 #include <string>
 #include <variant>
 #include <vector>
 
+#include "PlimCore/Vault/EarlierPasswords.h"
 #include "PlimCore/Vault/SecretStore.h"
 #include "PlimVault/Shared/E2EStore.h"
 
@@ -33,6 +35,7 @@ struct VaultRead {
 /// The vault as the host's rows show it.
 struct VaultSnapshot {
   VaultRead<std::vector<PlimCore::KeptSecret>> names;
+  std::map<std::string, PlimCore::EarlierPasswords> earlier;  ///< of the items that have any
   // Of the vault that devices share; missing where there is none.
   std::optional<VaultRead<PlimVault::E2EStore::Here>> here;
   std::optional<VaultRead<std::vector<PlimVault::E2EStore::Seat>>> seats;

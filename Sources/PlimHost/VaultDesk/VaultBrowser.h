@@ -34,6 +34,7 @@ struct VaultDeskState {
   PlimWords::Lang language = PlimWords::Lang::ko;
   VaultRead<std::vector<PlimCore::KeptSecret>> vault = {};
   std::vector<PlimMCP::AgentKeys::Key> keys = {};  ///< the newest first
+  std::map<std::string, PlimCore::EarlierPasswords> earlier = {};
   bool operator==(const VaultDeskState&) const = default;
 };
 
@@ -121,6 +122,8 @@ class VaultBrowser {
   virtual bool drop(const std::string& names, const ShelfPick& onto, const Reply& reply) const = 0;
 };
 
+/// What an earlier password is called by its place among them, the newest being 0.
+PlimWords::Phrase stepsBack(size_t place);
 /// "Login", "Passkey" …
 std::string kindWord(const PlimCore::VaultKind& kind, PlimWords::Lang lang);
 /// One line about an item, without its name.

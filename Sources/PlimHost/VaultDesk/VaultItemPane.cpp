@@ -49,6 +49,22 @@ Section plainness(const VaultView& view, const VaultItem& item) {
               "켜면 이 값을 화면·명령 결과에서 가리지 않고, 에이전트가 글자 그대로 읽어요. 비밀이면 켜지 마세요")};
 }
 
+/// Passwords that another one took the place of. Which is which shows with "Show".
+std::optional<Section> earlier(const VaultView& view, const std::string& item) {
+  const auto found = view.state.earlier.find(item);
+  if (found == view.state.earlier.end()) return std::nullopt;
+  Section section{.title = view.text("예전 비밀번호"),
+                  .foot = view.text("사이트가 새 비밀번호를 받지 않았으면 되돌려요. 지금 것은 예전 비밀번호로 남아요. "
+                                    "‘보기’를 누르면 모두 보여요")};
+  for (size_t at = 0; at < found->second.size(); at++) {
+    const PlimCore::EarlierPassword& each = found->second[at];
+    section.rows.push_back(VaultPane::Fact{
+        view.text(stepsBack(at)), view.text(phrase("%@자", each.characters)),
+        VaultCommand{.title = view.text("되돌리기"), .run = view.changing("vaultEarlier", item, each.id)}});
+  }
+  return section;
+}
+
 Section collection(const VaultView& view, const VaultItem& item) {
   const std::vector<std::string> names = view.collections();
   VaultPane::Picker picker{view.text("모음"), {view.text("모음 없음")}, 0, {}, true};
@@ -86,9 +102,12 @@ Section agents(const VaultView& view, const VaultItem& item) {
 
 }  // namespace
 
+PlimWords::Phrase stepsBack(size_t place) { return phrase("%@번 전", place + 1); }
+
 VaultPane itemPane(const VaultView& view, const PlimCore::KeptSecret& kept) {
   VaultPane pane{.title = kept.name(), .sections = {facts(view, kept)}};
   if (kept.item.kind.isValue()) pane.sections.push_back(plainness(view, kept.item));
+  if (auto section = earlier(view, kept.name())) pane.sections.push_back(*std::move(section));
   pane.sections.push_back(collection(view, kept.item));
   pane.sections.push_back(agents(view, kept.item));
   pane.sections.push_back({.rows = {view.removal(kept.name())}});

@@ -108,7 +108,7 @@ void checkServices(const CoreRunner& runner, Action& action) {
 void keepOnlyNew(Action& action) {
   if (auto* secret = std::get_if<Action::KeepSecret>(&action.value)) secret->onlyNew = true;
   if (auto* file = std::get_if<Action::KeepFile>(&action.value)) file->onlyNew = true;
-  if (auto* made = std::get_if<Action::MakePassword>(&action.value)) made->onlyNew = true;
+  if (auto* made = std::get_if<Action::MakePassword>(&action.value)) made->onlyNew = !made->previous;
 }
 
 Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {

@@ -110,6 +110,15 @@ bool CardDesk::answer(int64_t number, int64_t button, std::optional<std::string>
   });
 }
 
+bool CardDesk::answerElsewhere(int64_t id, int64_t button, std::string by) {
+  return change([&]() HOLDING(monitor_) {
+    const Entry* entry = find(id);
+    if (!entry) return false;
+    finish(id, End::Way::answered, {meant(entry->card, button), {}, std::move(by)});
+    return true;
+  });
+}
+
 bool CardDesk::withdraw(int64_t id) {
   return change([&]() HOLDING(monitor_) {
     if (!find(id)) return false;

@@ -90,6 +90,8 @@ class CardDesk {
   /// False when no such card is open, or was answered before. `number` is the one under which it is shown now.
   bool answer(int64_t number, int64_t button, std::optional<std::string> text = {},
               std::optional<std::string> device = {}, std::optional<std::string> key = {});
+  /// The same from elsewhere, where the card stands as it was asked: it may have been renewed since.
+  bool answerElsewhere(int64_t id, int64_t button, std::string by);
   bool withdraw(int64_t id);
   /// Takes a card away and shows it afresh: what somebody answers to it as it was does not count.
   void renew(int64_t number);

@@ -119,6 +119,11 @@ struct WordsOf {
                 : phrase("파일 내용은 이 Mac이 읽어 키체인에 넣고, 에이전트는 보지 못해요. 쓸 때마다 다시 물어요.")};
   }
   Words operator()(const Action::MakePassword& it) const {
+    if (it.previous) {
+      return {phrase("%@ 비밀 금고의 %@을(를) 바로 전 암호로 되돌리려고 해요.%@", who, it.name, why),
+              phrase("사이트가 새 암호를 받지 않았을 때 필요해요. 지금 암호는 이전 암호로 남고, 에이전트는 둘 다 보지 "
+                     "못해요.")};
+    }
     Phrase note =
         phrase("암호는 이 Mac이 만들고, 에이전트는 보지 못해요. 이미 있는 이름이면 지금 암호는 이전 암호로 남아요.");
     if (!it.site) {

@@ -222,12 +222,16 @@ bool PhoneConfirmer::settle(const Step& step, const Card& card, Pending& pending
 void PhoneConfirmer::askQueue(const Step& step, const Card& card, std::stop_token ended, QueueSide& side) {
   CardDesk& desk = services_.desk;
   const int64_t yes = card.answers.at(PromptAnswer::yes);
-  if (needsFaceID(card, yes) || card.value) {  // the queue gets no value, and nobody agrees to what they cannot read
+  const auto sendHere = [&] {
     side.question = mirror_->say(std::string(Base::textOf(step.action.name())) + ": " + korean(card.text));
-    return desk.onlyHere(card.id);
-  }
+    desk.onlyHere(card.id);
+  };
+  // The queue gets no value, and nobody agrees to what they cannot read.
+  if (needsFaceID(card, yes) || card.value) return sendHere();
+  bool isLocked = false;  // meanwhile: a yes from there does not open the vault
   auto deliver = [&](bool said) {
-    return desk.answer(card.id, said ? yes : card.answers.at(PromptAnswer::no), {}, queueName);
+    isLocked = said && needsFaceID(card, yes);
+    return !isLocked && desk.answerElsewhere(card.id, said ? yes : card.answers.at(PromptAnswer::no), queueName);
   };
   const bool late = isLateApprovable(step.action);
   std::optional<QueuedAsk> ask = mirror_->ask(step.action, card.text, late);
@@ -235,11 +239,17 @@ void PhoneConfirmer::askQueue(const Step& step, const Card& card, std::stop_toke
   if (!post) return desk.onlyHere(card.id);
   if (post->isReused()) {
     side.end = deliver(true) ? CardMirror::End::yesThere : CardMirror::End::lateYes;
-    return;
+  } else {
+    side.heard.settle(true);
+    side.ticket = post->ticket;
+    side.end = mirror_->watch(*side.ticket, ended, deliver);
   }
-  side.heard.settle(true);
-  side.ticket = post->ticket;
-  side.end = mirror_->watch(*side.ticket, ended, deliver);
+  if (isLocked) {
+    side.end.reset();
+    side.ticket.reset();
+    return sendHere();
+  }
+  if (post->isReused()) return;
   if (!side.end || side.end == CardMirror::End::closedThere) desk.onlyHere(card.id);
 }
 
@@ -361,7 +371,8 @@ void PhoneConfirmer::offerChoice(const Card& card, std::stop_token ended, QueueS
   CardDesk& desk = services_.desk;
   if (isPlainChoice(card)) side.question = mirror_->choose(card);
   if (side.question) {
-    mirror_->watchChoice(*side.question, ended, [&](int64_t button) { desk.answer(card.id, button, {}, choiceName); });
+    mirror_->watchChoice(*side.question, ended,
+                         [&](int64_t button) { desk.answerElsewhere(card.id, button, choiceName); });
   } else if (!card.value && asksFaceID(card)) {
     side.question = mirror_->say(korean(card.text));
   }

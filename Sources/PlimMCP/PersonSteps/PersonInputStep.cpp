@@ -77,15 +77,25 @@ std::optional<std::string> nameFor(const Wish& wish, const SignInPlace& at) {
   return PlimCore::PersonInputs::keptName(wish.what);
 }
 
-/// The person is not asked for a password that is kept, nor for one that would land elsewhere.
-void checkPassword(const Wish& wish, const SignInPlace& at, const std::vector<KeptSecret>& items, CoreRunner& runner,
-                   const Caller& caller) {
+/// The logins of the place that the agent may use.
+std::vector<const PlimCore::VaultItem*> loginsAt(const SignInPlace& at, const std::vector<KeptSecret>& items,
+                                                 const CoreRunner& runner, const Caller& caller) {
   const auto& suffixes = PlimCore::PublicSuffixes::standard();
-  std::vector<std::string> logins;
+  std::vector<const PlimCore::VaultItem*> logins;
   for (const KeptSecret& each : items) {
     if (each.item.kind.login() && PlimCore::VaultMatch::fits(each.item, at, suffixes) && mayUse(each, runner, caller)) {
-      logins.push_back(each.name());
+      logins.push_back(&each.item);
     }
+  }
+  return logins;
+}
+
+/// The person is not asked for a password that is kept and was not refused, nor for one that would land elsewhere.
+void checkPassword(const Wish& wish, const SignInPlace& at, const std::vector<KeptSecret>& items, CoreRunner& runner,
+                   const Caller& caller) {
+  std::vector<std::string> logins;
+  for (const PlimCore::VaultItem* each : loginsAt(at, items, runner, caller)) {
+    if (!each->refused) logins.push_back(each->name);
   }
   if (!logins.empty()) {
     throw ToolFailure("use_sign_in",
@@ -175,8 +185,20 @@ std::string freeName(const std::string& name, const std::vector<KeptSecret>& ite
   return PlimCore::PersonInputs::free(name, taken);
 }
 
-/// Keeps the value in the vault, under a name that is free by now: others kept theirs while the person typed. Whatever
-/// goes wrong is told; the value is in the field all the same.
+/// The login whose refused password a new one takes the place of: the last refused of that account, if it is known.
+const PlimCore::VaultItem* refusedLogin(const std::vector<const PlimCore::VaultItem*>& logins,
+                                        const std::optional<std::string>& account) {
+  const PlimCore::VaultItem* last = nullptr;
+  for (const PlimCore::VaultItem* each : logins) {
+    const std::string& its = each->kind.login()->account;
+    const bool isIts = !account || its.empty() || Base::sameIgnoringCase(Base::trimmed(its), Base::trimmed(*account));
+    if (each->refused && isIts && (!last || last->refused->at < each->refused->at)) last = each;
+  }
+  return last;
+}
+
+/// Keeps the value in the vault, as the password of the login that was refused, or under a name that is free by now:
+/// others kept theirs while the person typed. Whatever goes wrong is told; the value is in the field all the same.
 void keep(JSON::Object& answer, const std::string& wanted, const std::string& value, const Wish& wish,
           const SignInPlace& at, CoreRunner& runner, const Caller& caller) {
   try {
@@ -185,9 +207,16 @@ void keep(JSON::Object& answer, const std::string& wanted, const std::string& va
       account = holderOf(runner, "value")
                     .account(*account, PlimCore::SecretUse::agent(at, runner.door, caller.client, false));
     }
-    const PlimCore::VaultValue stored{.main = value, .changed = runner.wall.since1970()};
+    const double now = runner.wall.since1970();
+    const PlimCore::VaultValue stored{.main = value, .changed = now};
     answer["kept"] = reference(runner.vault->asOne([&](PlimCore::SecretStore& vault) {
-      const std::string name = freeName(wanted, vault.items());
+      const std::vector<KeptSecret> items = vault.items();
+      const bool isPassword = wish.what == PersonInput::password;
+      if (const auto* login = isPassword ? refusedLogin(loginsAt(at, items, runner, caller), account) : nullptr) {
+        change(vault, *login, value, {}, runner.policy, now);
+        return login->name;
+      }
+      const std::string name = freeName(wanted, items);
       vault.keep(stored.stored(), PlimCore::PersonInputs::item(wish.what, name, at, account));
       return name;
     }));

@@ -13,7 +13,7 @@ namespace PlimMCP {
 namespace {
 
 /// A page for which the vault keeps a login is not handed over before the agent tried that. What cannot be told here
-/// holds nobody up.
+/// holds nobody up, nor does a login that was refused.
 void checkLogins(CoreRunner& runner, const Caller& caller, const std::string& app) {
   if (!runner.vault || !runner.desk) return;
   const auto at = runner.core.place({PlimCore::Action::Type{""}}, app);
@@ -21,7 +21,7 @@ void checkLogins(CoreRunner& runner, const Caller& caller, const std::string& ap
   std::vector<std::string> names;
   try {
     for (const auto& each : Asking::logins(runner, caller, *at, runner.vault->items())) {
-      names.push_back(each.kept.name());
+      if (!each.kept.item.refused) names.push_back(each.kept.name());
     }
   } catch (const std::exception&) {
     return;

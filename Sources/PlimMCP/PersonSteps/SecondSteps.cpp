@@ -51,7 +51,7 @@ std::optional<CodeVia> viaOf(const Step& step) {
   throw ArgumentError("via is one of " + Base::joined(words, ", "));
 }
 
-/// Nobody is asked for a code that the vault can make.
+/// Nobody is asked for a code that the vault can make, unless the login was refused: the person signs in another way.
 void checkSeeds(const CoreRunner& runner, const Caller& caller, const SignInPlace& at) {
   if (!runner.vault) return;
   std::vector<PlimCore::KeptSecret> items;
@@ -61,7 +61,7 @@ void checkSeeds(const CoreRunner& runner, const Caller& caller, const SignInPlac
     return;
   }
   for (const auto& each : Asking::logins(runner, caller, at, items)) {
-    if (!each.kept.item.hasOneTime) continue;
+    if (!each.kept.item.hasOneTime || each.kept.item.refused) continue;
     const PlimCore::SecretRef code{PlimCore::SecretRef::Kind::oneTime, each.kept.name()};
     throw ToolFailure("use_totp",
                       fmt::format("the vault keeps the 2FA secret of {} for {}: type {} into the code field instead",

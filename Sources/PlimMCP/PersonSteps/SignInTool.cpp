@@ -51,7 +51,9 @@ PersonDesk::Pick addingCard(const CoreRunner& runner, const Caller& caller, cons
   return {.key = Asking::key(runner, caller, fmt::format("also {} {}", login.name, at)),
           .text = phrase("%@ %@에서 %@ 로그인을 쓰려고 해요. 이 사이트를 %@에 더하고 넣을까요?", Asking::who(runner),
                          at, login.name, login.name),
-          .buttons = {phrase("거절"), phrase("직접 할게요"), phrase("더하고 넣기 · %@", login.kind.login()->account)},
+          .buttons = {phrase("거절"), phrase("직접 할게요"),
+                      phrase("더하고 넣기 · %@",
+                             login.kind.login()->account.empty() ? login.name : login.kind.login()->account)},
           .note = phrase("주소가 맞는지 꼭 확인해 주세요. 더하면 다음부터 이 사이트에서도 이 로그인이 나와요."),
           .vault = {firstRow},
           .auto_ = PlimCore::AutoAnswer{PlimCore::CardNeed::valueOut, firstRow}};

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "Base/Text/Text.h"
 #include "PlimCore/Secrets/SecretRef.h"
 #include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimCore/Vault/PublicSuffixes.h"
@@ -18,17 +19,21 @@ namespace {
 using PlimCore::Action;
 using PlimCore::SecretRef;
 
+/// A login may be kept without one: then the page's field stays as it is.
+bool hasAccount(const PlimCore::VaultItem& login) { return !Base::trimmed(login.kind.login()->account).empty(); }
+
 /// The typing of one login, step by step.
 class Typing {
  public:
-  Typing(CoreRunner& runner, const Caller& caller, const std::string& name, const SignInForm& form)
+  Typing(CoreRunner& runner, const Caller& caller, const PlimCore::VaultItem& login, const SignInForm& form)
       : runner_(runner),
         caller_(caller),
         form_(form),
-        name_(name),
-        account_(SecretRef{SecretRef::Kind::account, name}.description()),
-        password_(SecretRef{SecretRef::Kind::named, name}.description()),
-        code_(SecretRef{SecretRef::Kind::oneTime, name}.description()) {}
+        name_(login.name),
+        hasAccount_(hasAccount(login)),
+        account_(SecretRef{SecretRef::Kind::account, name_}.description()),
+        password_(SecretRef{SecretRef::Kind::named, name_}.description()),
+        code_(SecretRef{SecretRef::Kind::oneTime, name_}.description()) {}
 
   ToolResult all();
   ToolResult passwordAlone();
@@ -50,7 +55,9 @@ class Typing {
   CoreRunner& runner_;
   const Caller& caller_;
   const SignInForm& form_;
-  const std::string name_, account_, password_, code_;
+  const std::string name_;
+  const bool hasAccount_;
+  const std::string account_, password_, code_;
   JSON::Array putIn_;  ///< what went in so far
 };
 
@@ -65,6 +72,10 @@ ToolResult Typing::step(const std::string& tool, JSON::Object arguments) {
 }
 
 ToolResult Typing::enterAccount() {
+  if (!hasAccount_) {
+    if (!form_.element) return {};
+    return step("click", {{"target", JSON::Object{{"element", *form_.element}}}, {"observe", false}});
+  }
   if (!form_.element) return step("type", {{"text", account_}, {"observe", false}});
   return step("set_value", {{"element", *form_.element}, {"value", account_}, {"replace", true}, {"observe", false}});
 }
@@ -89,6 +100,14 @@ ToolResult Typing::signedIn(const ToolResult& last, std::string next) const {
 /// The page asks for the password on its next step, or elsewhere.
 ToolResult Typing::withoutPassword() {
   key("shift+tab");
+  if (!hasAccount_) {
+    return ToolResult::failure(
+        "no_password_field",
+        fmt::format("{} is kept without an account and Tab did not land on a password field, so nothing went in. When "
+                    "the page asks for the account first, hand_over with kind input and what account asks the person "
+                    "for it; with the password field focused call sign_in again",
+                    name_));
+  }
   return ToolResult::failure(
       "no_password_field",
       fmt::format("the account of {} went in, but Tab did not land on a password field, so the password did not; the "
@@ -99,14 +118,22 @@ ToolResult Typing::withoutPassword() {
 }
 
 ToolResult Typing::all() {
-  allow({form_.element ? Action{Action::SetValue{*form_.element, account_}} : Action{Action::Type{account_}}});
+  allow(!hasAccount_    ? std::vector<Action>()
+        : form_.element ? std::vector{Action{Action::SetValue{*form_.element, account_}}}
+                        : std::vector{Action{Action::Type{account_}}});
   const ToolResult account = enterAccount();
-  if (account.isError) return stoppedAt(form_.element ? "set_value" : "type", account);
+  if (account.isError) return stoppedAt(!hasAccount_ ? "click" : form_.element ? "set_value" : "type", account);
   const ToolResult tab = key("tab");
   if (tab.isError) return stoppedAt("key", tab);
   if (!runner_.observer || runner_.observer->passwordFocused(form_.app) != true) return withoutPassword();
   const ToolResult password = step("type", {{"text", password_}});
   if (password.isError) return stoppedAt("type", password);
+  if (!hasAccount_) {
+    return signedIn(password, fmt::format("the password is in, and the account field is as it was: {} is kept without "
+                                          "an account. Where that field is empty, hand_over with kind input and what "
+                                          "account asks the person for it; then press the page's sign-in button",
+                                          name_));
+  }
   return signedIn(
       password, fmt::format("the account and password are in; press the page's sign-in button, then observe. If the "
                             "site asks for a 2FA code, type {} into its field (no new card for {} s); when the person "
@@ -135,7 +162,7 @@ bool SignInForm::asksPassword(const CoreRunner& runner) const {
 
 ToolResult enterLogin(CoreRunner& runner, const Caller& caller, const PlimFill::VaultCandidate& login,
                       const SignInForm& form, bool passwordOnly) {
-  if (passwordOnly && runner.observer) {
+  if (passwordOnly && runner.observer && hasAccount(login.kept.item)) {
     using enum PlimCore::AccountShown;
     const auto shown = runner.observer->accountShown(form.app, login.kept.item.kind.login()->account);
     if (shown == fixed) {
@@ -146,7 +173,7 @@ ToolResult enterLogin(CoreRunner& runner, const Caller& caller, const PlimFill::
     }
     passwordOnly = shown == fits;
   }
-  Typing typing(runner, caller, login.kept.name(), form);
+  Typing typing(runner, caller, login.kept.item, form);
   ToolResult result = passwordOnly ? typing.passwordAlone() : typing.all();
   const auto reason = PlimCore::VaultMatch::reason(login.kept.item, form.at, PlimCore::PublicSuffixes::standard());
   if (!reason || !result.structured.object()) return result;

@@ -72,7 +72,8 @@ Own makePassword() {
            {"account", text("sign-up: the account, kept as a login")},
            {"site", text("e.g. https://github.com; it goes in only there")},
            {"collection", group()},
-           {"replace", flag("a change of a kept name: type its current {{vault:name}} first")}},
+           {"replace", flag("a change of a kept name: type its current {{vault:name}} first")},
+           {"previous", flag("with name alone: put the one before back, as when the site refused the new one")}},
           {"name"}};
 }
 

@@ -121,6 +121,14 @@ Action keepSecret(const JSON::Object& arguments) {
 }
 
 Action makePassword(const JSON::Object& arguments) {
+  if (boolean("previous", arguments, false)) {
+    for (const char* each : {"length", "symbols", "account", "site", "collection"}) {
+      if (arguments.contains(each)) throw ArgumentError("previous goes with name alone: nothing new is made");
+    }
+    Action::MakePassword back{.name = newName(arguments), .length = 0, .symbols = true};
+    back.previous = true;
+    return {std::move(back)};
+  }
   Action::MakePassword made{.name = newName(arguments),
                             .length = 0,
                             .symbols = true,

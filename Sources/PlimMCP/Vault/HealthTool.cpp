@@ -19,7 +19,9 @@ constexpr std::string_view notChecked =
 constexpr std::string_view howTo =
     "To change a password: sign in (sign_in), open the site's change-password page, type {{vault:NAME}} into its "
     "current-password field, call make_password with name NAME (and the site), then type {{vault:NAME}} into the new "
-    "and confirm fields and submit; the old password stays kept in case the site refuses. Fix breached first. For "
+    "and confirm fields and submit; the old password stays kept: when the site refuses the new one, make_password with "
+    "name NAME and previous: true puts "
+    "the one before back (again: one further back). Fix breached first. For "
     "refused_at, the site said no to its password last time: ask the person whether it changed before trying again. "
     "For two_factor, ask the person: they add the site's 2FA secret to the login on the vault page";
 
@@ -31,19 +33,21 @@ JSON::Array among(const std::vector<std::string>& names, const Visible& visible)
   return seen;
 }
 
-void add(JSON::Object& view, const VaultFinding& finding, const Visible& visible) {
+void add(JSON::Object& view, const std::string& item, const VaultFinding& finding, const Visible& visible) {
   std::visit(
-      Base::ByKind{[&](const VaultFinding::Breached& it) { view["breached"] = it.count; },
-                   [&](const VaultFinding::Reused& it) {
-                     const JSON::Array seen = among(it.with, visible);
-                     if (seen.size() < it.with.size()) view["reused_with_others"] = it.with.size() - seen.size();
-                     view["reused_with"] = seen;
-                   },
-                   [&](const VaultFinding::Old& it) { view["set"] = Base::Date{it.since}.iso8601(); },
-                   [&](const PlimCore::RefusedSignIn& it) { view["refused_at"] = it.site; },
-                   [&](const VaultFinding::SameAccount& it) { view["same_account"] = among(it.with, visible); },
-                   [&](const VaultFinding::Weak&) { view["weak"] = true; },
-                   [&](const VaultFinding::TwoFactor&) { view["two_factor"] = "offered by the site, not kept"; }},
+      Base::ByKind{
+          [&](const VaultFinding::Breached& it) { view["breached"] = it.count; },
+          [&](const VaultFinding::Reused& it) {
+            const std::vector<std::string> others = it.items.besides(item);
+            const JSON::Array seen = among(others, visible);
+            if (seen.size() < others.size()) view["reused_with_others"] = others.size() - seen.size();
+            view["reused_with"] = seen;
+          },
+          [&](const VaultFinding::Old& it) { view["set"] = Base::Date{it.since}.iso8601(); },
+          [&](const PlimCore::RefusedSignIn& it) { view["refused_at"] = it.site; },
+          [&](const VaultFinding::SameAccount& it) { view["same_account"] = among(it.items.besides(item), visible); },
+          [&](const VaultFinding::Weak&) { view["weak"] = true; },
+          [&](const VaultFinding::TwoFactor&) { view["two_factor"] = "offered by the site, not kept"; }},
       finding.value);
 }
 
@@ -65,7 +69,7 @@ ToolResult vaultHealth(CoreRunner& runner, const Call& call) {
   for (const PlimCore::VaultHealthItem& item : report->items) {
     if (!visible.contains(item.name)) continue;
     JSON::Object view = {{"name", item.name}};
-    for (const VaultFinding& finding : item.findings) add(view, finding, visible);
+    for (const VaultFinding& finding : item.findings) add(view, item.name, finding, visible);
     toFix.push_back(std::move(view));
   }
   JSON::Object answer = {{"to_fix", std::move(toFix)}, {"checked", true}, {"note", howTo}};

@@ -10,6 +10,7 @@
 #include "PlimCore/Secrets/SecretRef.h"
 #include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimCore/Vault/SecretStore.h"
+#include "PlimCore/Vault/VaultValue.h"
 #include "PlimMCP/Approval/PersonDesk.h"
 #include "PlimMCP/Keys/ShelfRoles.h"
 #include "PlimMCP/Vault/KeyReach.h"
@@ -56,6 +57,18 @@ void checkNewValue(const CoreRunner& runner, const Caller& caller, const std::st
                                            "; pass replace: true to put the new value in its place, or choose another "
                                            "name");
   }
+}
+
+/// Nobody is asked about a password that was the only one.
+void checkPrevious(const CoreRunner& runner, const Caller& caller, const std::string& name) {
+  const Items items = itemsOf(runner);
+  const KeptSecret* kept = PlimCore::current(items, name);
+  if (!kept || !mayUse(*kept, runner, caller)) {
+    throw ToolFailure("unknown_name", "not in your list: " + name + "; secrets lists the names. Nothing was changed");
+  }
+  const std::optional<std::string> value = runner.vault->value(name);
+  if (value && !PlimCore::VaultValue::of(*value).previous.empty()) return;
+  throw ToolFailure("no_previous", "the vault keeps no earlier password of " + name + "; nothing was changed");
 }
 
 /// The items of those names, all of which the caller may use.
@@ -110,6 +123,21 @@ std::string reference(const std::string& name) {
   return PlimCore::SecretRef{PlimCore::SecretRef::Kind::named, name}.description();
 }
 
+std::string puttingBack(const std::string& name) {
+  return fmt::format("make_password with name {} and previous: true puts the one before back", name);
+}
+
+ToolResult putBack(const Action::MakePassword& it) {
+  const std::string use = reference(it.name);
+  return {.structured = {{"kept", it.name},
+                         {"use", use},
+                         {"previous", true},
+                         {"next", fmt::format("{} gives the password before the last one again; when the site refuses "
+                                              "that too, the same call goes one further back. For another new one, "
+                                              "call make_password with the length and symbols that the site takes",
+                                              use)}}};
+}
+
 ToolResult made(const CoreRunner& runner, const Caller& caller, const Action::MakePassword& it) {
   const std::string use = reference(it.name);
   if (runner.desk) {
@@ -120,6 +148,7 @@ ToolResult made(const CoreRunner& runner, const Caller& caller, const Action::Ma
       fmt::format("type {} into the new-password field, then into its confirm field; no new card for {} s.", use,
                   static_cast<int64_t>(runner.policy.agentApprovalHold));
   if (it.site) next += " It goes in only on " + *it.site + ".";
+  if (!it.onlyNew) next += " If the site refuses it, " + puttingBack(it.name) + ".";
   return {.structured = {
               {"kept", it.name}, {"use", use}, {"length", it.length}, {"next", next + " You never see the password"}}};
 }
@@ -144,22 +173,24 @@ JSON::Object counts(const Action::Groups& groups) {
 }  // namespace
 
 void checkVaultChange(const CoreRunner& runner, const Caller& caller, const Action& action, bool replace) {
-  std::visit(
-      Base::ByKind{[&](const Base::OneOf<Action::KeepSecret, Action::KeepFile> auto& it) {
-                     checkNewValue(runner, caller, it.name, replace);
-                   },
-                   [&](const Action::MakePassword& it) { checkNewValue(runner, caller, it.name, replace, true); },
-                   [&](const Action::GroupSecrets& it) { checkGroups(runner, caller, it); },
-                   [&](const Action::SetPlain& it) { checkPlain(runner, caller, it); },
-                   [&](const Action::ForgetSecret& it) { checkForgetting(runner, caller, it.name); },
-                   // They change the list of an agent's key, not the vault.
-                   [](const Base::OneOf<Action::TakeSecrets, Action::GiveBackSecrets> auto&) {},
-                   [](const auto& it) { static_assert(!PlimCore::VaultAction<std::decay_t<decltype(it)>>); }},
-      action.value);
+  std::visit(Base::ByKind{[&](const Base::OneOf<Action::KeepSecret, Action::KeepFile> auto& it) {
+                            checkNewValue(runner, caller, it.name, replace);
+                          },
+                          [&](const Action::MakePassword& it) {
+                            if (it.previous) return checkPrevious(runner, caller, it.name);
+                            checkNewValue(runner, caller, it.name, replace, true);
+                          },
+                          [&](const Action::GroupSecrets& it) { checkGroups(runner, caller, it); },
+                          [&](const Action::SetPlain& it) { checkPlain(runner, caller, it); },
+                          [&](const Action::ForgetSecret& it) { checkForgetting(runner, caller, it.name); },
+                          // They change the list of an agent's key, not the vault.
+                          [](const Base::OneOf<Action::TakeSecrets, Action::GiveBackSecrets> auto&) {},
+                          [](const auto& it) { static_assert(!PlimCore::VaultAction<std::decay_t<decltype(it)>>); }},
+             action.value);
 }
 
 std::optional<ToolResult> vaultOutcome(const CoreRunner& runner, const Caller& caller, const Action& done) {
-  if (auto* it = done.as<Action::MakePassword>()) return made(runner, caller, *it);
+  if (auto* it = done.as<Action::MakePassword>()) return it->previous ? putBack(*it) : made(runner, caller, *it);
   if (auto* it = done.as<Action::KeepFile>()) return kept(*it);
   if (auto* it = done.as<Action::GroupSecrets>()) {
     return ToolResult{.structured = {{"added", counts(it->groups)}, {"removed", counts(it->leaving)}}};

@@ -133,9 +133,10 @@ constexpr auto textsOf(MessageKind) {
 }
 
 constexpr MessageKind messageKind(uint8_t byte) {
-  bool named =
-      byte >= static_cast<uint8_t>(MessageKind::hello) && byte <= static_cast<uint8_t>(MessageKind::browserPointer);
-  return named ? static_cast<MessageKind>(byte) : MessageKind::unknown;
+  for (const auto& [kind, name] : textsOf(MessageKind())) {
+    if (static_cast<uint8_t>(kind) == byte) return kind;
+  }
+  return MessageKind::unknown;
 }
 
 /// The person's input or a command from a device: taken only from a device that is connected, and not while the host

@@ -28,7 +28,9 @@ HostRecords::HostRecords(const Ground& ground, const PlimCore::SecretFilter& fil
       deeds(static_cast<size_t>(ground.policy.agentDeedsKept), ground.wall, filter, deedsFile.load(),
             [this, post = ground.post] {
               // A command may end this host, and its deed would be gone with it.
-              deedsWriter.changed(deeds.newest().ask.name == Base::textOf(PlimCore::ActionName::shell));
+              const PlimCore::AgentDeed deed = deeds.newest();
+              if (deed.ask.name == Base::textOf(PlimCore::ActionName::shell)) deedsFile.note(deed);
+              deedsWriter.changed();
               post(historyChanged());
             }),
       cardsFile(ground.folder / "card-answers.json", logLine),

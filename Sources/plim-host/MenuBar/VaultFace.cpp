@@ -41,7 +41,7 @@ void VaultFace::open(Host& host) {
 std::shared_ptr<const VaultBrowser> VaultFace::take(const Host& host) {
   if (snapshot_ == host.vaultShown.snapshot && shown_.keys == keys_) return {};
   snapshot_ = host.vaultShown.snapshot;
-  shown_ = {language_, snapshot_->names, keys_};
+  shown_ = {language_, snapshot_->names, keys_, snapshot_->earlier};
   return VaultBrowser::of(shown_, actions(), host.policy);
 }
 

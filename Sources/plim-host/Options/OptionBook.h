@@ -25,6 +25,7 @@ HostOptionEntries sharedVaultOptions();
 HostOptionEntries fillOptions();
 HostOptionEntries vaultDeviceOptions();
 HostOptionEntries vaultItemOptions();
+HostOptionEntries earlierPasswordOptions();
 HostOptionEntries vaultHealthOptions();
 HostOptionEntries vaultScopeOptions();
 HostOptionEntries vaultUseOptions();

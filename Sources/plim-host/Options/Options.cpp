@@ -31,9 +31,12 @@ using PlimProtocol::HostOptions;
 using PlimProtocol::MessageKind;
 using PlimWords::Lang;
 
-std::string logged(const ChangeOption& change) {
-  const bool isSecret = PlimProtocol::OptionPages::takesSecret(change.id);
-  return fmt::format("option {} = {}", change.id, isSecret ? "…" : change.value);
+/// What was typed can be a secret, so only a value that the row offers is told.
+std::string logged(const ChangeOption& change, const HostOptions& options) {
+  const HostOption* row = options.row(change.id);
+  const bool isOffered =
+      row && std::ranges::any_of(row->choices, [&](const HostOption::Choice& each) { return each.id == change.value; });
+  return fmt::format("option {} = {}", change.id, isOffered ? change.value : "…");
 }
 
 using Book = std::shared_ptr<const HostOptions>;
@@ -100,7 +103,7 @@ std::optional<Outcome> changed(Host& host, const ChangeOption& change, const std
                                const OptionAsker& asker) {
   const Lang lang = languageOf(host, asker);
   const HostOptions options = hostOptions(host, lang);
-  const std::string asked = logged(change) + " by " + who;
+  const std::string asked = logged(change, options) + " by " + who;
   if (std::optional<std::string> refusal = options.refusal(change, lang)) {
     logLine(asked + ": not taken, " + *refusal);
     return Outcome{false, *std::move(refusal)};

@@ -2,10 +2,13 @@
 
 #include "PlimCore/Secrets/SecretRef.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Vault/SwitchStore.h"
+#include "PlimCore/Vault/VaultValue.h"
 #include "PlimFill/Fill/AutoFillList.h"
 #include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/VaultDesk/KeepForm.h"
+#include "PlimHost/VaultDesk/VaultBrowser.h"
 #include "PlimHost/VaultDesk/VaultWindows.h"
 #include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Host.h"
@@ -33,8 +36,9 @@ std::optional<std::string> partOf(PlimCore::SecretFilter& filter, SecretRef::Kin
   }
 }
 
-RevealedItem revealed(const std::string& item, const std::string& value, PlimCore::SecretFilter& filter, double clears,
-                      Lang lang) {
+/// With the passwords before the present one, the newest first.
+RevealedItem revealed(const std::string& item, const std::string& value, const std::vector<std::string>& earlier,
+                      PlimCore::SecretFilter& filter, double clears, Lang lang) {
   auto text = [&](const char* korean) { return say(phraseOf(korean), lang); };
   RevealedItem shown{
       .window = text("plim 금고의 값"),
@@ -51,6 +55,7 @@ RevealedItem revealed(const std::string& item, const std::string& value, PlimCor
   shown.parts.push_back({text(account ? "암호" : "값"), value});
   if (const auto code = partOf(filter, SecretRef::Kind::oneTime, item))
     shown.parts.push_back({text("인증 코드"), *code});
+  for (size_t at = 0; at < earlier.size(); at++) shown.parts.push_back({say(stepsBack(at), lang), earlier[at]});
   return shown;
 }
 
@@ -61,14 +66,15 @@ std::function<void()> showingValue(Host& host, const std::string& item, const st
   if (asker.device || !host.ownScreen) {
     throw OptionRefused(phrase("값은 누른 기기에서만 보여요. iPhone에서는 금고 기기가 된 iPhone의 보기로 봐요"));
   }
-  return [screen = *host.ownScreen, &filter = *host.filter, &gate = *host.vault.gate, item, who, lang = host.language,
-          clears = host.policy.vaultCopyClear] {
+  return [screen = *host.ownScreen, &filter = *host.filter, &vault = *host.vault.store, &gate = *host.vault.gate, item,
+          who, lang = host.language, clears = host.policy.vaultCopyClear] {
     confirm(screen, phrase("plim 금고의 %@을(를) 보여 줘요", item), lang);
     if (!gate.isOpen()) gate.open();
     const std::optional<std::string> value = partOf(filter, SecretRef::Kind::named, item);
     if (!value) throw OptionRefused(phrase("'%@' 값을 읽지 못했어요", item));
     logLine("vault: " + item + " shown by " + who);
-    screen.words().reveal(revealed(item, *value, filter, clears, lang));
+    const std::vector<std::string> earlier = PlimCore::VaultValue::of(vault.value(item).value_or("")).previous;
+    screen.words().reveal(revealed(item, *value, earlier, filter, clears, lang));
   };
 }
 

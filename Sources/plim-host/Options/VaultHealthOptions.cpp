@@ -35,19 +35,23 @@ std::string grouped(int64_t count) {
   return digits;
 }
 
-PlimWords::Phrase wordsOf(const VaultFinding& finding, double now) {
+PlimWords::Phrase wordsOf(const std::string& item, const VaultFinding& finding, double now) {
   constexpr double year = 365 * 86400.0;
   return std::visit(
-      Base::ByKind{
-          [](const VaultFinding::Breached& it) { return phrase("유출 %@회", grouped(it.count)); },
-          [](const VaultFinding::Reused& it) { return phrase("같은 비밀번호: %@", Base::joined(it.with, ", ")); },
-          [&](const VaultFinding::Old& it) {
-            return phrase("%@년 넘게 그대로예요", std::max(int64_t{1}, static_cast<int64_t>((now - it.since) / year)));
-          },
-          [](const PlimCore::RefusedSignIn& it) { return phrase("%@에서 로그인이 거부됐어요", it.site); },
-          [](const VaultFinding::SameAccount& it) { return phrase("같은 계정: %@", Base::joined(it.with, ", ")); },
-          [](const VaultFinding::Weak&) { return phrase("약해요"); },
-          [](const VaultFinding::TwoFactor&) { return phrase("2FA를 켤 수 있어요"); }},
+      Base::ByKind{[](const VaultFinding::Breached& it) { return phrase("유출 %@회", grouped(it.count)); },
+                   [&](const VaultFinding::Reused& it) {
+                     return phrase("같은 비밀번호: %@", Base::joined(it.items.besides(item), ", "));
+                   },
+                   [&](const VaultFinding::Old& it) {
+                     return phrase("%@년 넘게 그대로예요",
+                                   std::max(int64_t{1}, static_cast<int64_t>((now - it.since) / year)));
+                   },
+                   [](const PlimCore::RefusedSignIn& it) { return phrase("%@에서 로그인이 거부됐어요", it.site); },
+                   [&](const VaultFinding::SameAccount& it) {
+                     return phrase("같은 계정: %@", Base::joined(it.items.besides(item), ", "));
+                   },
+                   [](const VaultFinding::Weak&) { return phrase("약해요"); },
+                   [](const VaultFinding::TwoFactor&) { return phrase("2FA를 켤 수 있어요"); }},
       finding.value);
 }
 
@@ -95,7 +99,7 @@ std::vector<HostOption> healthRows(const Host& host, Lang lang) {
   for (size_t at = 0; at < report->items.size() && at < static_cast<size_t>(host.policy.vaultHealthShown); at++) {
     const VaultHealthItem& item = report->items[at];
     std::vector<std::string> words;
-    for (const VaultFinding& finding : item.findings) words.push_back(say(wordsOf(finding, now), lang));
+    for (const VaultFinding& finding : item.findings) words.push_back(say(wordsOf(item.name, finding, now), lang));
     rows.push_back(healthRow(id + "." + std::to_string(at), item.name, phrase("%@", Base::joined(words, " · ")), lang));
     rows.back().action = mergeButton(item, lang);
   }

@@ -112,7 +112,7 @@ Event vaultChecked(VaultHealthReport report) {
 
 std::vector<std::string> twinsOf(const VaultHealthItem& item) {
   for (const VaultFinding& finding : item.findings) {
-    if (auto* twins = finding.as<VaultFinding::SameAccount>()) return twins->with;
+    if (auto* twins = finding.as<VaultFinding::SameAccount>()) return twins->items.besides(item.name);
   }
   return {};
 }

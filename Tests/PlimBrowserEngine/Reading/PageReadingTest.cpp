@@ -105,6 +105,37 @@ TEST_F(PageReadingTest, AsksTheBrowserWhatPagesTellItAlone) {
   EXPECT_THAT(outline(), HasSubstr("AXCheckBox \"Weekly mail\" on"));
 }
 
+TEST_F(PageReadingTest, NamesFieldsOfComponentsByTheirOwnLabels) {
+  show(
+      R"html(<label for=input>Outside</label><input id=input><my-field name="First name"></my-field><my-field name="Last name"></my-field>
+    <my-box><my-field name=City></my-field><label for=z>Zip</label><input id=z></my-box><script>
+    customElements.define('my-field', class extends HTMLElement { constructor() { super();
+      this.attachShadow({mode: 'open'}).innerHTML = `<label for=input>${this.getAttribute('name')}</label><input id=input>` }})
+    customElements.define('my-box', class extends HTMLElement { constructor() { super();
+      this.attachShadow({mode: 'open'}).innerHTML = `<input id=z aria-labelledby=q><b id=q>Inside</b><slot></slot>` }})</script>)html");
+  const std::string page = outline();
+  for (const char* name : {"Outside", "First name", "Last name", "City", "Zip", "Inside"}) {
+    EXPECT_THAT(page, HasSubstr("AXTextField \"" + std::string(name) + "\"")) << page;
+  }
+}
+
+TEST_F(PageReadingTest, ShowsAFieldWhoseBoxIsClearUntilItIsFilled) {
+  show(R"html(<div style="opacity:0"><input aria-label=City> km</div>
+    <div style="opacity:0;pointer-events:none"><input aria-label=Later></div>)html");
+  EXPECT_THAT(outline(), AllOf(HasSubstr("AXTextField \"City\""), Not(HasSubstr("km")), Not(HasSubstr("Later"))));
+}
+
+TEST_F(PageReadingTest, ReadsAllBlanksAndTheWordsBehindSigns) {
+  const std::string unseen = "<i style='position:absolute;width:1px;height:1px;overflow:hidden'>";
+  show("<label for=n>Full name&thinsp;*</label><input id=n><label for=s>\u2605" + unseen +
+       "4 stars</i></label><input type=radio id=s><label for=w><svg width=9 height=9></svg>" + unseen +
+       "Dark mode</i></label><input type=checkbox role=switch id=w>");
+  EXPECT_THAT(outline(),
+              AllOf(HasSubstr("AXTextField \"Full name *\""), HasSubstr("4 stars\" off"), HasSubstr("\"Dark mode\"")));
+  find("full name *");
+  find("Full name\u2009*");
+}
+
 TEST_F(PageReadingTest, PlacesWhatLiesInAScaledFrame) {
   show(
       R"html(<body style="margin:0"><iframe style="border:0;transform:scale(.5);transform-origin:0 0" width=400 height=400

@@ -204,8 +204,14 @@ TEST_F(PrivateBrowserTest, ALocalPageGoesNowhereByItself) {
   browser->open("file://" + file.string(), "m1");
   EXPECT_TRUE(eventually([&] { return browser->list()[0].page.find("/leak") != std::string::npos; }));
   EXPECT_TRUE(server.requests().empty());
+  // The browser itself tries it again a moment later.
+  EXPECT_FALSE(eventually([&] { return !server.requests().empty(); }, std::chrono::seconds(3)));
+  Base::writeFile(file, "<h1>Staying</h1><script>onbeforeunload = () => { setTimeout(() => location = '" +
+                            server.address() + "/leak?late', 0) }</script>");
+  browser->open("file://" + file.string(), "m1");
   browser->open(server.address() + "/next", "m1");
   EXPECT_TRUE(eventually([&] { return outline().find("Next") != std::string::npos; })) << "its agent may";
+  for (const auto& each : server.requests()) EXPECT_THAT(each.path, Not(HasSubstr("leak")));
 }
 
 TEST_F(PrivateBrowserTest, KnowsAFormThatSignsIn) {

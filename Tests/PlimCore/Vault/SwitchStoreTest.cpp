@@ -142,6 +142,22 @@ TEST_F(SwitchStoreTest, TheLaterPasswordCounts) {
 }
 
 /// Whoever is killed right after an answer finds the value where the vault lies at the next start.
+/// Two accounts that went by one name: neither loses its codes.
+TEST_F(SwitchStoreTest, LoginsWithOtherCodesBothStay) {
+  const auto login = [](const char* seed) {
+    VaultItem login = item("a");
+    login.kind = VaultKind::login("ann");
+    login.hasOneTime = true;
+    return StoredItem{VaultValue{"pw", seed}.stored(), login};
+  };
+  const StoredItem mine = login("JBSWY3DPEHPK3PXP"), theirs = login("GEZDGNBVGY3TQOJQ");
+  here->keepAll({mine});
+  there->keepAll({theirs});
+  EXPECT_EQ(store.move("there", true).renamed, std::vector<std::string>{"a-2"});
+  EXPECT_EQ(store.value("a"), theirs.value);
+  EXPECT_EQ(store.value("a-2"), mine.value);
+}
+
 TEST_F(SwitchStoreTest, KeepsNothingInAPlaceThatIsNotNoted) {
   EXPECT_THROW(store.move("there", true, [] { throw std::runtime_error("full"); }), std::runtime_error);
   EXPECT_EQ(store.current().id, "here");

@@ -87,16 +87,16 @@ TEST_F(VaultHealthTest, SaysWhatToLookAt) {
   const TwoFactorSites sites({"codes.com"}, PlimCore::PublicSuffixes::standard());
   const VaultHealthReport whole = report(&leaks, &sites);
   EXPECT_EQ(whole.breachesMissed, std::nullopt);
-  const auto same = [](const char* name) { return VaultFinding{VaultFinding::SameAccount{{name}}}; };
-  const auto reused = [](std::vector<std::string> names) { return VaultFinding{VaultFinding::Reused{names}}; };
+  using Names = std::vector<std::string>;
+  const VaultFinding same{VaultFinding::SameAccount{Names{"twin-1", "twin-2"}}};
+  const auto reused = [](Names names) { return VaultFinding{VaultFinding::Reused{std::move(names)}}; };
   EXPECT_THAT(whole.items,
               ElementsAre(VaultHealthItem{"leaked", {{VaultFinding::Breached{12}}, {VaultFinding::Weak{}}}},
-                          VaultHealthItem{"refused", {{refusal}}},
-                          VaultHealthItem{"twin-1", {same("twin-2"), reused({"third"})}},
-                          VaultHealthItem{"twin-2", {same("twin-1"), reused({"third"})}},
+                          VaultHealthItem{"refused", {{refusal}}}, VaultHealthItem{"twin-1", {same, reused({"third"})}},
+                          VaultHealthItem{"twin-2", {same, reused({"third"})}},
                           VaultHealthItem{"codes", {{VaultFinding::TwoFactor{}}}},
                           VaultHealthItem{"old", {{VaultFinding::Old{99}}}},
-                          VaultHealthItem{"third", {reused({"twin-1", "twin-2"})}}));
+                          VaultHealthItem{"third", {reused({"third", "twin-1", "twin-2"})}}));
 }
 
 TEST_F(VaultHealthTest, SaysThatLeaksWereNotLookedUp) {

@@ -63,9 +63,10 @@ TEST_F(ImportPlanTest, TheSameFileTwiceChangesNothing) {
 
 TEST_F(ImportPlanTest, AddsToWhatIsKept) {
   imported("a,www.a.com,me,old,,\n");
-  const std::string file = std::string("a,login.a.com,ME,old,") + aSeed + ",\na,a.com,me,new,,\na,third.a.com,me,,,\n";
+  const std::string file = std::string("a,a.com/login,ME,old,") + aSeed +
+                           ",\na,a.com,me,new,,\na,login.a.com,me,old,,\na,third.a.com,me,,,\n";
   ImportPlan plan = planned(file);
-  EXPECT_THAT(shown(plan), ElementsAre("a.com: kept", "a.com: differs"));
+  EXPECT_THAT(shown(plan), ElementsAre("a.com: kept", "a.com: differs", "a.com: kept"));
   EXPECT_EQ(plan.keep(store, VaultAgents::all, policy, 50).changed, 1);
   EXPECT_EQ(VaultValue::of(values().at("a.com")), (VaultValue{"old", aSeed}));
   EXPECT_EQ(store.items()[0].item.places.size(), 3u);
@@ -83,7 +84,7 @@ TEST_F(ImportPlanTest, AddsToWhatIsKept) {
 /// Whatever two rows, or a row and the vault, say of one login comes together.
 TEST_F(ImportPlanTest, LosesNoField) {
   imported("a,a.com,me,pw,,\n");
-  const std::string file = std::string("a,a.com,me,pw,,first note\na,login.a.com,me,pw,otpauth://totp/A B?secret=") +
+  const std::string file = std::string("a,a.com,me,pw,,first note\na,www.a.com,me,pw,otpauth://totp/A B?secret=") +
                            aSeed + ",second note\n일기,,,,,text\n";
   const ImportPlan plan = planned(file);
   EXPECT_THAT(shown(plan),
@@ -94,6 +95,35 @@ TEST_F(ImportPlanTest, LosesNoField) {
   EXPECT_EQ(kept.at("a.com-note") + ", " + kept.at("a.com-note-2"), "first note, second note");
   EXPECT_EQ(kept.at("item"), "일기\n\ntext") << "a name cannot say it";
   EXPECT_EQ(imported(file), (ImportPlan::Outcome{})) << "a second time there is nothing new";
+}
+
+/// Hosts of one domain can be services of their own: their secrets do not go onto each other's login.
+TEST_F(ImportPlanTest, KeepsServicesApart) {
+  const std::string git = "git,git.corp.com,ann,pw,,\n", vpn = std::string("vpn,vpn.corp.com,ann,pw,") + aSeed + ",\n",
+                    mail = "mail,mail.corp.com,ann,other,,\n", wiki = "wiki,wiki.corp.com,ann,pw,,\n";
+  const struct {
+    std::string kept, file;
+    std::vector<std::string> fates;
+  } cases[] = {
+      {"", git + vpn + mail + wiki, {"corp.com: new", "corp.com-2: new", "corp.com-3: new", "corp.com: repeated"}},
+      {"", vpn + git, {"corp.com: new", "corp.com: repeated"}},
+      {git, vpn + mail, {"corp.com-2: new", "corp.com-3: new"}},
+      {vpn, git, {"corp.com: kept"}},
+      {mail + git, git + mail, {"corp.com-2: kept", "corp.com: kept"}},
+  };
+  for (const auto& each : cases) {
+    for (const auto& [name, value] : values()) store.remove(name);
+    if (!each.kept.empty()) imported(each.kept);
+    EXPECT_EQ(shown(planned(each.file)), each.fates);
+    imported(each.file);
+    const auto items = store.items();
+    for (const auto& item : items) {
+      const bool isVPN = std::ranges::any_of(item.item.places, [](auto& its) { return its.text() == "vpn.corp.com"; });
+      EXPECT_EQ(item.item.hasOneTime, isVPN) << item.name();
+    }
+    EXPECT_EQ(imported(each.file), (ImportPlan::Outcome{}));
+    EXPECT_EQ(store.items(), items);
+  }
 }
 
 TEST_F(ImportPlanTest, SaysWhatItCannotTake) {

@@ -82,7 +82,7 @@ TEST_F(SectionsTest, ShowWhatNeedsALook) {
   EXPECT_THAT(VaultShelf::counts(items, suffixes),
               ElementsAre(Pair(View::all, 4), Pair(View::oneTime, 1), Pair(View::passkeys, 0), Pair(View::check, 3)));
   EXPECT_THAT(VaultShelf::findings(items, suffixes).at("a"),
-              ElementsAre(VaultFinding{VaultFinding::SameAccount{{"b"}}}));
+              ElementsAre(VaultFinding{VaultFinding::SameAccount{std::vector<std::string>{"a", "b"}}}));
   EXPECT_THAT(listed(items, View::all, "example.c"), ElementsAre("-: a b"));
 }
 

@@ -119,11 +119,56 @@ TEST(LoginMerge, FindsTwins) {
       login("f", "me@x", {"192.168.0.2"}),
       KeptSecret::value("g"),
   };
-  EXPECT_THAT(LoginMerge::sameAccount(items, someSuffixes),
-              ElementsAre(Pair("a", ElementsAre("b")), Pair("b", ElementsAre("a"))));
+  EXPECT_THAT(LoginMerge::sameAccount(items, someSuffixes), ElementsAre(ElementsAre("a", "b")));
   EXPECT_THAT(LoginMerge::sameSite(items, someSuffixes),
-              ElementsAre(Pair("a", ElementsAre("b", "c")), Pair("b", ElementsAre("a", "c", "d")),
-                          Pair("c", ElementsAre("a", "b")), Pair("d", ElementsAre("b"))));
+              ElementsAre(ElementsAre("a", "b", "c"), ElementsAre("b", "d")));
+}
+
+/// Two services of one domain keep their secrets apart, also where a third login would fit both.
+TEST(LoginMerge, LeavesOtherServicesAlone) {
+  using Host = const char*;
+  struct Kept {
+    Host host;
+    VaultValue value;
+  };
+  const VaultValue one{"one"}, two{"two"}, seed{"one", "JBSWY3DPEHPK3PXP"}, other{"one", "GEZDGNBVGY3TQOJQ"};
+  const VaultValue address{"one", "otpauth://totp/x?secret=jbswy3dpehpk3pxp"};
+  const struct {
+    std::vector<Kept> logins;
+    LoginMerge::Groups twins;
+  } cases[] = {
+      {{{"git.example.com", one}, {"vpn.example.com", two}}, {}},
+      {{{"git.example.com", one}, {"vpn.example.com", one}}, {{"0", "1"}}},
+      {{{"git.example.com", one}, {"git.example.com", two}}, {{"0", "1"}}},
+      {{{"example.com", one}, {"www.example.com", two}}, {{"0", "1"}}},
+      {{{"git.example.com", seed}, {"git.example.com", other}}, {}},
+      {{{"git.example.com", seed}, {"git.example.com", address}}, {{"0", "1"}}},
+      {{{"git.example.com", seed}, {"vpn.example.com", one}, {"git.example.com", other}}, {{"0", "1"}}},
+  };
+  for (const auto& each : cases) {
+    PlimCore::MemoryStore store;
+    for (const auto& [host, value] : each.logins) {
+      store.keep(value.stored(), login(std::to_string(store.items().size()), "ann", {host}).item);
+    }
+    EXPECT_EQ(LoginMerge::twins(store.items(), store.allValues(), someSuffixes), each.twins);
+    if (!each.twins.empty()) continue;
+    const auto before = store.allValues();
+    EXPECT_THROW(LoginMerge::merge(store, {"1"}, "0", PlimCore::Policy()), PlimWords::SpokenError);
+    EXPECT_EQ(store.allValues(), before);
+  }
+}
+
+/// However many earlier passwords there are, those in use come first.
+TEST(LoginMerge, CutsNoPasswordInUse) {
+  const std::vector<std::string> old = {"a", "b", "c", "d", "e"};
+  PlimCore::MemoryStore store;
+  PlimCore::Policy policy;
+  store.keep(VaultValue{"one", {}, old}.stored(), login("1", "ann", {"example.com"}).item);
+  store.keep(VaultValue{"two", {}, old}.stored(), login("2", "ann", {"example.com"}).item);
+  store.keep(VaultValue{"three", {}, old}.stored(), login("3", "ann", {"example.com"}).item);
+  policy.vaultStoredMax = 1;
+  LoginMerge::merge(store, {"2", "3"}, "1", policy);
+  EXPECT_EQ(VaultValue::of(*store.value("1")), (VaultValue{"one", {}, {"two", "three"}}));
 }
 
 TEST(LoginMerge, MakesOneOfMany) {

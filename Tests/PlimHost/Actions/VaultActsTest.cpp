@@ -107,6 +107,24 @@ TEST(VaultActs, MakesPasswordsThatTheLogDoesNotHold) {
   EXPECT_THAT(PlimCore::VaultValue::of(*vault.value("shop")).previous, ElementsAre(first));
 }
 
+/// After two refused ones the good one is the third.
+TEST(VaultActs, PutsEarlierPasswordsBackOneByOne) {
+  PlimCore::MemoryStore vault({{"shop", "good"}});
+  const auto now = [&] { return PlimCore::VaultValue::of(*vault.value("shop")).main; };
+  const auto call = [](std::optional<bool> previous) {
+    return Action{Action::MakePassword{.name = "shop", .length = 20, .symbols = true, .previous = previous}};
+  };
+  EXPECT_THAT(told(vault, call(true)), ElementsAre("the vault keeps no earlier password of shop"));
+  told(vault, call({}));
+  const std::string first = now();
+  told(vault, call({}));
+  const std::string second = now();
+  for (const std::string& expected : {first, std::string("good"), second}) {
+    EXPECT_THAT(told(vault, call(true)), ElementsAre("vault: put the password before back for shop"));
+    EXPECT_EQ(now(), expected);
+  }
+}
+
 TEST(VaultActs, MovesItemsBetweenGroups) {
   PlimCore::MemoryStore vault({{"a", "1"}, {"b", "2"}, {"c", "3"}});
   const Action move{Action::GroupSecrets{{{"Bank", {"a", "b"}}, {"Mail", {"c"}}}, {{"Bank", {"b"}}}}};

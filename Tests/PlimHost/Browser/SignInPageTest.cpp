@@ -1,3 +1,4 @@
+#include "Base/Text/Text.h"
 #include "Fakes/BrowserBench.h"
 #include "Fakes/PersonStepRunner.h"
 #include "PlimCore/Browser/PlimBrowser.h"
@@ -67,6 +68,22 @@ TEST_F(SignInPageTest, ThePickedLoginReplacesTheOneThatStoodThere) {
   EXPECT_THAT(call("sign_in"), AllOf(HasSubstr(R"("signed_in":"ann")"), Not(HasSubstr("pass-ann"))));
   click("Go");
   EXPECT_EQ(browser->focus("m1")->window, "ann@a.example/pass-ann/");
+}
+
+/// Whatever stands in the account's field, also what nobody can change.
+TEST_F(SignInPageTest, ALoginWithoutAnAccountBringsItsPasswordAlone) {
+  keep("ann", "pass-ann");
+  PlimCore::VaultItem item = steps.vault->items().at(0).item;
+  item.kind = PlimCore::VaultKind::login("");
+  steps.vault->describe(item);
+  steps.desk.answer = {PlimMCP::Picked::tapped(2), {}};
+  for (const char* account : {"value=bob@a.example", "value=bob@a.example readonly", "value=''"}) {
+    open(Base::replaced(form, "value=bob@a.example", account));
+    EXPECT_THAT(call("sign_in"), HasSubstr(R"("signed_in":"ann")")) << account;
+    click("Go");
+    const std::string its = std::string(account).find("bob") == std::string::npos ? "" : "bob@a.example";
+    EXPECT_EQ(browser->focus("m1")->window, its + "/pass-ann/");
+  }
 }
 
 TEST_F(SignInPageTest, ASecondCodeReplacesTheFirstAndStaysUnseen) {

@@ -70,6 +70,23 @@ TEST_F(ListFileTest, JoinsWhatAnotherProgramPutThere) {
   EXPECT_THAT(kept(), UnorderedElementsAre("b", "of a backup")) << "what the host removes itself is gone";
 }
 
+TEST_F(ListFileTest, WhatWasNotedOutlivesAHostThatWroteNoList) {
+  Base::writeFile(path, R"([{"id":"a"}])");
+  file.note({"b"});
+  file.note({"c"});
+  Base::appendLine(path.string() + ".new-lines", R"({"id":"torn)");
+
+  const plim_host::ListFile<Note> next{path, [](const std::string&) {}};
+  std::vector<std::string> ids;
+  for (const Note& each : next.load()) ids.push_back(each.id);
+  EXPECT_THAT(ids, UnorderedElementsAre("a", "b", "c"));
+  next.keep({{"a"}, {"b"}});  // a list from before the last one came
+  EXPECT_EQ(next.load().size(), 3u);
+  next.keep({{"a"}, {"b"}, {"c"}, {"d"}});
+  EXPECT_THAT(kept(), UnorderedElementsAre("a", "b", "c", "d"));
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1) << "nothing is left beside the list";
+}
+
 /// A home that was mounted late brings records with the numbers that the host has given meanwhile.
 TEST_F(ListFileTest, KeepsOthersOfTheSameNumber) {
   const plim_host::ListFile<DatedNote> dated{path, [](const std::string&) {}};

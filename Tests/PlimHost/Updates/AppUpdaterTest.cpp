@@ -18,13 +18,14 @@ namespace fs = std::filesystem;
 
 constexpr mode_t runs = 0755;
 
-/// Releases made by the script that makes them for people, of programs that are only named so.
+/// Releases made by the script that makes them for people, of programs that are only named so, but for one.
 struct AppUpdaterTest : testing::Test {
   AppUpdaterTest() {
     fs::remove_all(folder);
     for (const char* each : {"plim-host", "plim", "plim-shell", "plim-autofill", "plim-chrome"}) {
       Base::writeFile(folder / "programs" / each, each, runs);
     }
+    fs::copy_file(built, folder / "programs/plim-shell", fs::copy_options::overwrite_existing);
     Base::writeFile(folder / "programs/a library.so", "library");
     Base::writeFile(folder / "programs/openers/gio", "opens", runs);
     Base::writeFile(folder / "programs/chrome-extension/manifest.json", "{}");
@@ -33,7 +34,7 @@ struct AppUpdaterTest : testing::Test {
   /// Gives the archive's digest.
   std::string release(int number, const std::string& place) const {
     const System::Finished made =
-        System::run(fs::canonical("/proc/self/exe").parent_path() / "../../../scripts/release",
+        System::run(built.parent_path() / "../../../scripts/release",
                     {std::to_string(number), folder / place, folder / "programs"}, {.environment = environment()});
     EXPECT_TRUE(made.exit.good()) << made.errors;
     return std::string(Base::words(made.output).back());
@@ -60,6 +61,7 @@ struct AppUpdaterTest : testing::Test {
 
   const System::HTTPS::Client web;
   const Base::Path folder = Base::homeFolder() / "releases";
+  const Base::Path built = fs::canonical("/proc/self/exe").parent_path() / "../bin/plim-shell";
 };
 
 TEST_F(AppUpdaterTest, TakesWhatIsSignedAsAWhole) {
@@ -67,6 +69,8 @@ TEST_F(AppUpdaterTest, TakesWhatIsSignedAsAWhole) {
   const AppBundle application{folder / "new/plim.app"};
   EXPECT_EQ(application.build(), 7);
   ASSERT_EQ(problem(application), "");
+  EXPECT_LT(fs::file_size(application.path / "Contents/Helpers/plim-shell"), fs::file_size(built))
+      << "without what a debugger needs";
 
   const Base::Path host = application.path / "Contents/MacOS/plim-host", added = application.path / "Contents/more";
   Base::writeFile(added, "");

@@ -41,6 +41,8 @@ TEST_F(VaultImportTest, KeepsWhatTheOwnerSaw) {
               testing::StartsWith("a.com (me): kept with another password, which stays\na.com (me): kept already\n"
                                   "the column \"guid\" stays out\n0 new items"));
   EXPECT_EQ(vault.value("a.com"), "pw");
+  refusal = "nobody is asked where nothing changes";
+  EXPECT_THAT(run(bytes), testing::HasSubstr("\nThere is nothing to add. "));
 }
 
 TEST(VaultCommand, RefusesWhatIsNoImport) {

@@ -49,6 +49,12 @@ TEST_F(VaultBrowserTest, OffersWhatCanBeDoneWithAnItem) {
   EXPECT_THAT(titles(vault->menu({"bare"})), ElementsAre("Move to group", "", "Delete…"));
   EXPECT_THAT(titles(vault->menu({"note", "token"})), ElementsAre("Move to group"));
 
+  EXPECT_EQ(std::get<VaultPane>(vault->detail({}, {"token"})).sections.size(), 5u);
+  state.earlier = {{"token", {{"id", 8}}}};
+  const auto pane = std::get<VaultPane>(browser()->detail({}, {"token"}));
+  std::get<VaultPane::Fact>(pane.sections.at(2).rows.at(0)).button->run({});
+  EXPECT_THAT(std::exchange(done, {}), ElementsAre("vaultEarlier.token=id"));
+
   const VaultMenu menu = vault->menu({"token"});
   menu[2].run({});
   EXPECT_TRUE(menu[3].question);

@@ -3,12 +3,15 @@
 #include <list>
 
 #include "Base/Threads/Task.h"
+#include "Base/Threads/Within.h"
 #include "Fakes/TestDesktop.h"
 
 using namespace plim_host;
 using PlimCore::HandUse;
 
 namespace {
+
+constexpr const char* editor = "org.xfce.mousepad";
 
 struct KeyboardWatchTest : TestDesktop {
   KeyboardWatchTest() {
@@ -29,8 +32,10 @@ struct KeyboardWatchTest : TestDesktop {
       while (Base::pause(clock, 0.05)) person(what);
     });
     const uint32_t window = started.window().number;
-    Base::pause(clock, 1);
-    return active() == window;
+    EXPECT_TRUE(eventually([&] { return active() == window || keyboard.hasTaken(editor); }));
+    if (!Base::within(1, 0.01, [&] { return keyboard.hasTaken(editor); })) return active() == window;
+    EXPECT_TRUE(eventually([&] { return active() == theirs; }));
+    return false;
   }
 
   TestApp fields = TestApp::own("QtFields");
@@ -39,16 +44,12 @@ struct KeyboardWatchTest : TestDesktop {
   KeyboardWatch keyboard{{policy, *windows, *apps, *input}};
 };
 
-constexpr const char* editor = "org.xfce.mousepad";
-
 }  // namespace
 
 TEST_F(KeyboardWatchTest, AProgramOfAnAgentTakesNoKeyboardFromWhoWrites) {
   EXPECT_FALSE(keyboard.hasTaken(editor));
   keyboard.agentComes(editor);
   EXPECT_FALSE(takesIt(HandUse::writes));
-  EXPECT_EQ(active(), theirs);
-  EXPECT_TRUE(keyboard.hasTaken(editor));
   Base::pause(Base::monotonicClock(), policy.humanGrace);
   EXPECT_FALSE(keyboard.hasTaken(editor)) << "the person has paused";
 

@@ -51,6 +51,11 @@ const Case cases[] = {
      "This computer makes the password, and the agent never sees it. If the name is kept already, its current password "
      "stays "
      "as an earlier one."},
+    {{Action::MakePassword{.name = "key", .length = 20, .symbols = true, .previous = true}},
+     "에이전트가 비밀 금고의 key을(를) 바로 전 암호로 되돌리려고 해요.",
+     "The agent wants to put the password before back for key in the vault.",
+     "This is needed when a site refused the new password. The present one stays as an earlier one, and the agent sees "
+     "neither."},
     {{Action::MakePassword{"key", 20, true, {}, {}, {}}},
      "에이전트가 새 암호를 만들어 비밀 금고에 key(으)로 넣으려고 해요.",
      "The agent wants to make a new password and keep it in the vault as key.",

@@ -577,6 +577,32 @@ TEST(ApprovalQueue, SeesNoKnownSecretAndNoStepForFaceID) {
   EXPECT_EQ(queue.asks().size(), 1u);
 }
 
+/// The vault was locked while the question was open, and a device showed the card afresh under another number.
+TEST(ApprovalQueue, CannotOpenTheVault) {
+  for (const bool yes : {false, true}) {
+    std::atomic<QueuedVerdict> verdict = QueuedVerdict::waiting;
+    FakeQueue queue;
+    queue.onVerdict = [&](const auto&) { return verdict.load(); };
+    Person person(&queue);
+    person.policy.agentConfirmCallWait = 1000;
+    auto call = confirm(person, {Action::Type{"{{vault:a}}"}});
+    EXPECT_TRUE(eventually([&] { return !queue.asks().empty(); }));
+    const int64_t number = person.card().id;
+    person.vaultOpen = false;
+    person.desk.renew(number);
+    verdict = yes ? QueuedVerdict::yes : QueuedVerdict::no;
+    EXPECT_TRUE(eventually([&] {
+      if (!call.isOver() && !queue.was("notify")) person.clock.advance(1);
+      return call.isOver() || queue.was("notify");
+    }));
+    EXPECT_EQ(call.isOver(), !yes);
+    if (yes) EXPECT_TRUE(person.desk.answer(person.card().id, 1, {}, "Phone"));
+    EXPECT_EQ(call.result(), yes ? Confirmation::yes : Confirmation::no);
+    EXPECT_EQ(person.last().device, yes ? "Phone" : "승인 대기열");
+    EXPECT_FALSE(queue.was("withdraw c/1 here:approve")) << "it was answered there";
+  }
+}
+
 TEST(ApprovalQueue, TakesPlainChoices) {
   FakeQueue queue;
   queue.onReading = [] { return PersonReading::chose("b1"); };

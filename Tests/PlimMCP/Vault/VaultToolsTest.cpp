@@ -6,6 +6,7 @@
 #include "Fakes/MemoryRecords.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimCore/Vault/VaultHealth.h"
+#include "PlimCore/Vault/VaultValue.h"
 #include "PlimMCP/Approval/PersonDesk.h"
 #include "PlimMCP/Keys/ShelfRoles.h"
 #include "PlimMCP/SignIn/KeyRequest.h"
@@ -72,10 +73,12 @@ TEST_F(VaultToolsTest, TellOnlyOfTheCallersItemsWhatToFix) {
   using PlimCore::VaultFinding;
   struct Report : PlimCore::VaultHealthSource {
     std::optional<PlimCore::VaultHealthReport> lastHealth() const override {
-      return PlimCore::VaultHealthReport{{{"git", {{VaultFinding::Reused{{"api", "bank"}}}, {VaultFinding::Old{0}}}},
-                                          {"bank", {{VaultFinding::Weak{}}}},
-                                          {"mail", {{VaultFinding::SameAccount{{"bank"}}}}}},
-                                         "offline"};
+      using Names = std::vector<std::string>;
+      return PlimCore::VaultHealthReport{
+          {{"git", {{VaultFinding::Reused{Names{"api", "bank", "git"}}}, {VaultFinding::Old{0}}}},
+           {"bank", {{VaultFinding::Weak{}}}},
+           {"mail", {{VaultFinding::SameAccount{Names{"bank", "mail"}}}}}},
+          "offline"};
     }
   } report;
   fake.services.health = &report;
@@ -137,10 +140,24 @@ TEST_F(VaultToolsTest, AMadePasswordCanBeTypedIntoItsTwoFields) {
       say("make_password",
           R"({"name":"git","replace":true,"account":"ann","site":"https://git.example","collection":"Work"})"),
       R"({"kept":"git","length":20,"next":"type {{vault:git}} into the new-password field, then into its confirm )"
-      R"(field; no new card for 300 s. It goes in only on https://git.example. You never see the password",)"
+      R"(field; no new card for 300 s. It goes in only on https://git.example. If the site refuses it, make_password )"
+      R"(with name git and previous: true puts the one before back. You never see the password",)"
       R"("use":"{{vault:git}}"})");
   const Action typing{Action::Type{"{{vault:git}}"}};
   EXPECT_THAT(desk.granted, ElementsAre(typing, typing));
+}
+
+TEST_F(VaultToolsTest, ARefusedPasswordGivesWayToTheOneBefore) {
+  EXPECT_EQ(say("make_password", R"({"name":"git","previous":true})"),
+            "no_previous: the vault keeps no earlier password of git; nothing was changed");
+  EXPECT_THAT(say("make_password", R"({"name":"bank","previous":true})"), HasSubstr("not in your list: bank"));
+  EXPECT_THAT(say("make_password", R"({"name":"git","previous":true,"length":16})"), HasSubstr("with name alone"));
+  EXPECT_EQ(fake.session.person.cards, 0);
+  keep("git", VaultKind::login("ann"), {"Work"});
+  vault.keep(PlimCore::VaultValue{"new", {}, {"old"}}.stored(), vault.items()[2].item);
+  EXPECT_THAT(say("make_password", R"({"name":"git","previous":true})"), HasSubstr(R"("previous":true)"));
+  EXPECT_TRUE(last().as<Action::MakePassword>()->previous);
+  EXPECT_THAT(desk.granted, testing::IsEmpty()) << "the old one is typed with a card";
 }
 
 TEST_F(VaultToolsTest, TellsWhatWasMoved) {

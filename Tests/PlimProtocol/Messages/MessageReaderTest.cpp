@@ -14,6 +14,8 @@ TEST(MessageKind, IsItsNumberOnTheWire) {
   EXPECT_EQ(Header({MessageKind::unknown, 0}).encoded(), "\xff\0\0\0\0"s);
   EXPECT_EQ(Header::decode("\x0b\0\0\x01\0 more"s), (Header{MessageKind::videoFrame, 256}));
   for (int byte : {0, 58, 254, 255}) EXPECT_EQ(messageKind(static_cast<uint8_t>(byte)), MessageKind::unknown) << byte;
+  for (const auto& [kind, name] : textsOf(MessageKind()))
+    EXPECT_EQ(messageKind(static_cast<uint8_t>(kind)), kind) << name;
 }
 
 TEST(MessageReader, CutsWholeMessages) {

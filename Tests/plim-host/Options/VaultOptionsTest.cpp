@@ -10,6 +10,7 @@
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimCore/Vault/SwitchStore.h"
+#include "PlimCore/Vault/VaultValue.h"
 #include "PlimFill/Passkeys/PasskeyHome.h"
 #include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Secrets/FileFilter.h"
@@ -159,6 +160,27 @@ TEST_F(VaultOptionsTest, ForgetWhatWentWrongOnceSomethingWorked) {
   shelve(host, {"deploy"}, "work", "here", {});
   settle();
   EXPECT_EQ(host.shownOptions.note, std::nullopt);
+}
+
+TEST_F(VaultOptionsTest, PutAnEarlierPasswordBack) {
+  VaultItem bank = PlimCore::KeptSecret::value("bank").item;
+  host.vault.store->keep("plain", PlimCore::KeptSecret::value("token").item);
+  host.vault.store->keep(PlimCore::VaultValue{"refused twice", {}, {"refused", "hunter2!", "old"}, 5}.stored(), bank);
+  readVault(host);
+  settle();
+  const auto now = [&] { return PlimCore::VaultValue::of(*host.vault.store->value("bank")); };
+  EXPECT_EQ(row("vaultEarlier.token").id, "none");
+  const HostOption before = row("vaultEarlier.bank");
+  EXPECT_THAT(before.choices.at(1).title, HasSubstr("2 back · 8 characters"));
+  EXPECT_THAT(change(before.id, HostOption::shows), HasSubstr("bank: now r…e (13 characters), 1 back r… (7"));
+  EXPECT_EQ(change(before.id, before.choices.at(1).id).find("hunter"), std::string::npos);
+  EXPECT_EQ(now().main, "hunter2!");
+  EXPECT_EQ(now().previous, (std::vector<std::string>{"refused twice", "refused", "old"}));
+  EXPECT_NE(change(before.id, before.choices.at(0).id), "") << "the list is an old one by now";
+  EXPECT_EQ(now().main, "hunter2!");
+  change(before.id, "back");
+  change(before.id, "back");
+  EXPECT_EQ(now().main, "refused");
 }
 
 TEST_F(VaultOptionsTest, ChangeOneThingOfAnItem) {
