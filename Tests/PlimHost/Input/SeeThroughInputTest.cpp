@@ -23,14 +23,19 @@ TEST_F(SeeThroughInputTest, PressesWhatThePictureShows) {
   EXPECT_TRUE(eventually([&] { return windows->active() && windows->active()->pid == below.pid(); }));
 
   // A press of the person's own counts there as ever.
-  windows->raise(hidden);
-  clickAt(middle);
-  EXPECT_EQ(windows->active().value_or(Desktop::Window()).pid, above.pid());
+  EXPECT_TRUE(eventually([&] {
+    windows->raise(hidden);
+    clickAt(middle);
+    return windows->active().value_or(Desktop::Window()).pid == above.pid();
+  }));
 }
 
 /// One that takes note of what is pressed in it.
 struct PressedWindow : PlainWindow {
   PressedWindow(Desktop::Rectangle frame, const char* title) : PlainWindow(frame, title) {
+    // The manager chose a place of its own.
+    const std::unique_ptr<Desktop::Windows> windows = Desktop::makeWindows();
+    EXPECT_TRUE(eventually([&] { return windows->move(number(), {frame.x, frame.y}) == Desktop::Code::ok; }));
     const uint32_t presses = XCB_EVENT_MASK_BUTTON_PRESS;
     xcb_change_window_attributes(x(), number(), XCB_CW_EVENT_MASK, &presses);
     x().synchronise();
