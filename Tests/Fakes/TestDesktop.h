@@ -7,6 +7,7 @@
 #include "Fakes/TestApp.h"
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Input/KeyboardOwner.h"
 #include "PlimHost/Reader/AXReader.h"
 
 /// The test desktop with a reader of its applications.
@@ -16,6 +17,7 @@ struct TestDesktop : testing::Test {
   bool isLocked = false;
   std::unique_ptr<Desktop::Apps> apps = Desktop::makeApps(*windows, [this] { return isLocked; });
   std::unique_ptr<Desktop::Input> input = Desktop::makeInput();
+  plim_host::KeyboardOwner owner{*windows, *apps, *input};
   PlainFilter filter{{{"hunter2", "{{secret:1}}"}}};
   PlimCore::Policy policy;
   std::vector<std::string> log;

@@ -68,7 +68,10 @@ class XInput : public Input {
   bool allowed() override { return server() != nullptr; }
 
   bool move(Point to) override {
-    return post([&](X11::Connection& x) { X11::movePointer(x, to); });
+    return post([&](X11::Connection& x) {
+      OwnPresses::noteMove();
+      X11::movePointer(x, to);
+    });
   }
 
   bool button(Point at, Button button, bool down, int count) override {
@@ -110,6 +113,20 @@ class XInput : public Input {
     auto x = connection();
     const std::optional<xcb_window_t> reader = x ? X11::activeWindow(*x) : std::nullopt;
     if (reader) X11::hasCaughtUp(*x, *reader, std::chrono::milliseconds(300));
+  }
+
+  void keepComposed() override {
+    Base::Monitor::Hold hold(monitor_);
+    auto x = connection();
+    if (!x || !method_.isOn(*x)) return;
+    const auto reader = X11_ASK(*x, get_input_focus);
+    if (!reader || reader->focus <= XCB_INPUT_FOCUS_POINTER_ROOT) return;
+    xcb_set_input_focus(*x, XCB_INPUT_FOCUS_NONE, XCB_NONE, XCB_CURRENT_TIME);
+    x->synchronise();
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    xcb_set_input_focus(*x, reader->revert_to, reader->focus, XCB_CURRENT_TIME);
+    x->synchronise();
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
   }
 
   bool type(std::string_view text) override {
@@ -172,6 +189,7 @@ class XInput : public Input {
 
   /// Whether the pointer has come there; a hand on the mouse may have moved it on.
   static bool reach(X11::Connection& x, Point to) {
+    OwnPresses::noteMove();
     return X11::reachesWithPointer(x, to) || X11::reachesWithPointer(x, to);
   }
   static void postButton(X11::Connection& x, uint8_t number, bool down) {
@@ -188,6 +206,7 @@ class XInput : public Input {
   void letProgramsAgree(X11::Connection& x, Point at) const HOLDING(monitor_) {
     if (nearPress(at) || Clock::now() > pressedWhen_ + byHand) return;
     for (int i = 0; i < 4; i++) {
+      OwnPresses::noteMove();
       X11::movePointer(x, {at.x + i % 2, at.y});
       x.synchronise();
       std::this_thread::sleep_for(std::chrono::milliseconds(50));

@@ -61,6 +61,9 @@ class Input {
   /// Waits, for a moment at most, until the program that has the keyboard has dealt with all that was sent to it: what
   /// a key brings up is there then.
   virtual void settle() {}
+  /// Where an input method is on, the keyboard leaves its field for a moment: a syllable that the person is composing
+  /// there is kept so, and would be lost with the next text.
+  virtual void keepComposed() {}
   /// Types exactly this text, whatever the keyboard's layout, input method, Caps Lock or held Shift. Line feed, tab and
   /// backspace are the keys.
   virtual bool type(std::string_view text) = 0;

@@ -1,5 +1,6 @@
 #include "Desktop/Input/OwnPresses.h"
 
+#include <atomic>
 #include <deque>
 #include <map>
 #include <utility>
@@ -15,6 +16,7 @@ constexpr double latest = 5;  // seconds after which the display will not tell o
 struct Presses {
   std::deque<double> untold;  ///< when those were sent that the display has still to tell of
   bool held = false;
+  bool forPerson = false;
 };
 
 double now() { return Base::monotonicClock().now(); }
@@ -29,12 +31,15 @@ Book& book() {
   return book;
 }
 
+std::atomic<double> moved = -latest;
+
 }  // namespace
 
 void note(Kind kind, uint8_t code, bool down) {
   Base::Monitor::Hold hold(book().lock);
   Presses& its = book().presses[{kind, code}];
   its.held = down;
+  its.forPerson = forPerson.get() != nullptr;
   while (!its.untold.empty() && its.untold.front() < now() - latest) its.untold.pop_front();
   if (down) its.untold.push_back(now());
 }
@@ -49,5 +54,14 @@ bool take(Kind kind, uint8_t code) {
   untold.pop_front();
   return true;
 }
+
+bool holds(Kind kind, uint8_t code) {
+  Base::Monitor::Hold hold(book().lock);
+  const auto its = book().presses.find({kind, code});
+  return its != book().presses.end() && its->second.held && !its->second.forPerson;
+}
+
+void noteMove() { moved = now(); }
+bool hasMoved() { return now() < moved + 1; }
 
 }  // namespace Desktop::OwnPresses

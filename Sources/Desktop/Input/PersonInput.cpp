@@ -3,13 +3,15 @@
 #include <xcb/xinput.h>
 
 #include <algorithm>
+#include <cmath>
 #include <map>
+#include <optional>
 #include <string_view>
 #include <utility>
 
-#include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
 #include "Base/Time/Clock.h"
+#include "Desktop/Geometry.h"
 #include "Desktop/Input/OwnPresses.h"
 #include "Desktop/X11/Connection.h"
 
@@ -17,18 +19,53 @@ namespace Desktop {
 
 namespace {
 
+using Clock = std::chrono::steady_clock;
+using Device = xcb_input_device_id_t;
+using Kind = PersonInput::Kind;
+
+constexpr auto nextLook = std::chrono::milliseconds(500);  // at what lasts
+constexpr auto longestHold = std::chrono::minutes(1);      // a remote desktop may leave a key down for good
+constexpr double trembling = 4;                            // pixels
+
 /// Whether a device stands for what programs send instead of for something that a person can touch.
-bool isForPrograms(X11::Connection& x, xcb_input_device_id_t device) {
-  auto answer = X11_ASK(x, input_xi_query_device, device);
-  if (!answer) return false;
-  auto info = xcb_input_xi_query_device_infos_iterator(answer.get());
-  if (!info.rem) return false;
-  std::string_view name(xcb_input_xi_device_info_name(info.data), info.data->name_len);
+bool isForPrograms(const xcb_input_xi_device_info_t& device) {
+  const std::string_view name(xcb_input_xi_device_info_name(&device), device.name_len);
   return name.ends_with("XTEST keyboard") || name.ends_with("XTEST pointer");
 }
 
+/// The devices that send what the whole desktop gets, each with whether it is for programs.
+std::map<Device, bool> devicesOf(X11::Connection& x) {
+  std::map<Device, bool> devices;
+  auto answer = X11_ASK(x, input_xi_query_device, XCB_INPUT_DEVICE_ALL);
+  if (!answer) return devices;
+  for (auto i = xcb_input_xi_query_device_infos_iterator(answer.get()); i.rem; xcb_input_xi_device_info_next(&i)) {
+    const bool isSource =
+        i.data->type == XCB_INPUT_DEVICE_TYPE_SLAVE_KEYBOARD || i.data->type == XCB_INPUT_DEVICE_TYPE_SLAVE_POINTER;
+    if (isSource) devices[i.data->deviceid] = isForPrograms(*i.data);
+  }
+  return devices;
+}
+
+/// Whether one of its keys or buttons is down that this program does not hold.
+bool holdsSomething(X11::Connection& x, Device device, bool forPrograms) {
+  const auto answer = X11_ASK(x, input_query_device_state, static_cast<uint8_t>(device));
+  if (!answer) return false;
+  for (auto i = xcb_input_query_device_state_classes_iterator(answer.get()); i.rem; xcb_input_input_state_next(&i)) {
+    const bool isKeys = i.data->class_id == XCB_INPUT_INPUT_CLASS_KEY;
+    if (!isKeys && i.data->class_id != XCB_INPUT_INPUT_CLASS_BUTTON) continue;
+    const OwnPresses::Kind kind = isKeys ? OwnPresses::Kind::key : OwnPresses::Kind::button;
+    // Both have their number first, and the bits after another byte.
+    const auto* state = static_cast<const uint8_t*>(xcb_input_input_state_data(i.data));
+    for (int code = 0; code < 256; code++) {
+      const bool isDown = state[2 + code / 8] >> (code % 8) & 1;
+      if (isDown && !(forPrograms && OwnPresses::holds(kind, static_cast<uint8_t>(code)))) return true;
+    }
+  }
+  return false;
+}
+
 /// What a key of the keyboard is for, with the modifiers that are held.
-PersonPress pressOf(X11::Connection& x, uint8_t key) {
+PersonInput::Touch keyPress(X11::Connection& x, uint8_t key) {
   constexpr uint32_t functions[] = {0xFFBE, 0xFFE0}, menu = 0xFF67, media = 0x1008FE00;
   constexpr uint32_t returns[] = {0xFF0D, 0xFF8D};
   constexpr uint16_t shortcut = XCB_MOD_MASK_CONTROL | XCB_MOD_MASK_1 | XCB_MOD_MASK_4;
@@ -45,50 +82,135 @@ PersonPress pressOf(X11::Connection& x, uint8_t key) {
           .pointer = {double(state->root_x), double(state->root_y)}};
 }
 
+/// Tells movement from a mouse that trembles on its table.
+class Movement {
+ public:
+  /// The pointer was moved for somebody else.
+  void forget() { from_.reset(); }
+
+  /// Whether the person's hand has moved the pointer since it was last asked, or in the last second.
+  bool goesOn(X11::Connection& x) {
+    const auto answer = X11_ASK(x, query_pointer, x.root());
+    if (!answer) return false;
+    const Point now{double(answer->root_x), double(answer->root_y)};
+    const bool moved = from_ && std::max(std::abs(now.x - from_->x), std::abs(now.y - from_->y)) > trembling;
+    if (!from_ || moved || Clock::now() > since_ + std::chrono::seconds(1)) {
+      from_ = now;
+      since_ = Clock::now();
+    }
+    return moved;
+  }
+
+ private:
+  std::optional<Point> from_;
+  Clock::time_point since_;
+};
+
 class Watch : public PersonInput {
  public:
-  explicit Watch(std::function<void(const PersonPress&)> call)
+  explicit Watch(std::function<void(const Touch&)> call)
       : call_(std::move(call)), task_("plim.person", [this] { watch(); }) {}
 
  private:
   void watch() {
     do {
-      if (auto x = X11::Connection::open(); x && x->has(xcb_input_id)) listen(*x);
+      if (auto x = X11::Connection::open(); x && x->has(xcb_input_id)) Listening(*this, *x).listen();
     } while (Base::pause(Base::monotonicClock(), 1));
   }
 
-  void listen(X11::Connection& x) {
-    struct {
-      xcb_input_event_mask_t head;
-      uint32_t mask;
-    } wanted = {{XCB_INPUT_DEVICE_ALL_MASTER, 1},
-                XCB_INPUT_XI_EVENT_MASK_RAW_KEY_PRESS | XCB_INPUT_XI_EVENT_MASK_RAW_BUTTON_PRESS};
-    xcb_input_xi_select_events(x, x.root(), 1, &wanted.head);
-    x.synchronise();
-    std::map<xcb_input_device_id_t, bool> forPrograms;
-    while (auto event = x.waitForEvent()) {
-      if ((event->response_type & 0x7F) != XCB_GE_GENERIC) continue;
-      // Keys and buttons have the same form.
-      auto& press = reinterpret_cast<xcb_input_raw_key_press_event_t&>(*event);
-      if (press.event_type != XCB_INPUT_RAW_KEY_PRESS && press.event_type != XCB_INPUT_RAW_BUTTON_PRESS) continue;
-      auto [known, isNew] = forPrograms.try_emplace(press.sourceid);
-      if (isNew) known->second = isForPrograms(x, press.sourceid);
-      const bool isKey = press.event_type == XCB_INPUT_RAW_KEY_PRESS;
-      const OwnPresses::Kind kind = isKey ? OwnPresses::Kind::key : OwnPresses::Kind::button;
-      if (known->second && OwnPresses::take(kind, static_cast<uint8_t>(press.detail))) continue;
-      PersonPress told = isKey ? pressOf(x, static_cast<uint8_t>(press.detail)) : PersonPress();
-      told.throughProgram = known->second;
-      call_(told);
-    }
-  }
+  /// To one display server, until that is gone.
+  class Listening {
+   public:
+    Listening(const Watch& watch, X11::Connection& x) : call_(watch.call_), x_(x), devices_(devicesOf(x)) {}
 
-  const std::function<void(const PersonPress&)> call_;
+    void listen() {
+      const std::stop_token stop = Base::currentStop();
+      select(true);
+      while (!stop.stop_requested() && x_.alive()) {
+        const auto event = x_.waitForEvent(std::min(nextHold_, nextMove_));
+        if (event && (event->response_type & 0x7F) == XCB_GE_GENERIC) {
+          // Keys, buttons and movements have the same form.
+          take(reinterpret_cast<xcb_input_raw_key_press_event_t&>(*event));
+        }
+        const auto now = Clock::now();
+        if (now >= nextMove_) select(true);
+        if (now >= nextHold_) lookAtHolds();
+      }
+    }
+
+   private:
+    /// A mouse tells of a thousand movements in a second, of which the first is enough for a while.
+    void select(bool movement) {
+      struct {
+        xcb_input_event_mask_t head;
+        uint32_t mask;
+      } wanted = {{XCB_INPUT_DEVICE_ALL_MASTER, 1},
+                  XCB_INPUT_XI_EVENT_MASK_RAW_KEY_PRESS | XCB_INPUT_XI_EVENT_MASK_RAW_BUTTON_PRESS};
+      if (movement) wanted.mask |= XCB_INPUT_XI_EVENT_MASK_RAW_MOTION;
+      xcb_input_xi_select_events(x_, x_.root(), 1, &wanted.head);
+      x_.synchronise();
+      movement_.forget();
+      nextMove_ = movement ? Clock::time_point::max() : Clock::now() + nextLook;
+    }
+
+    bool isForPrograms(Device device) {
+      // One that was plugged in since.
+      if (!devices_.contains(device)) devices_ = devicesOf(x_);
+      return devices_[device];
+    }
+
+    void take(const xcb_input_raw_key_press_event_t& event) {
+      const bool forPrograms = isForPrograms(event.sourceid);
+      if (event.event_type == XCB_INPUT_RAW_MOTION) {
+        if (forPrograms && OwnPresses::hasMoved()) return movement_.forget();
+        if (nextMove_ != Clock::time_point::max() || !movement_.goesOn(x_)) return;
+        select(false);
+        return tell({.kind = Kind::moved, .throughProgram = forPrograms});
+      }
+      const bool isKey = event.event_type == XCB_INPUT_RAW_KEY_PRESS;
+      if (!isKey && event.event_type != XCB_INPUT_RAW_BUTTON_PRESS) return;
+      const OwnPresses::Kind kind = isKey ? OwnPresses::Kind::key : OwnPresses::Kind::button;
+      if (forPrograms && OwnPresses::take(kind, static_cast<uint8_t>(event.detail))) {
+        if (nextHold_ == Clock::time_point::max()) touched_ = Clock::now();
+        nextHold_ = std::min(nextHold_, Clock::now() + nextLook);  // a device of the person's may hold it
+        return;
+      }
+      Touch touch = isKey ? keyPress(x_, static_cast<uint8_t>(event.detail)) : Touch{.kind = Kind::button};
+      touch.throughProgram = forPrograms;
+      tell(touch);
+    }
+
+    void tell(const Touch& touch) {
+      touched_ = Clock::now();
+      nextHold_ = touched_ + nextLook;
+      call_(touch);
+    }
+
+    /// No event comes of a key that is held, however often it repeats.
+    void lookAtHolds() {
+      const auto holds =
+          std::ranges::find_if(devices_, [&](const auto& each) { return holdsSomething(x_, each.first, each.second); });
+      const bool lasts = holds != devices_.end() && Clock::now() < touched_ + longestHold;
+      nextHold_ = lasts ? Clock::now() + nextLook : Clock::time_point::max();
+      if (lasts) call_({.kind = Kind::holds, .throughProgram = holds->second});
+    }
+
+    const std::function<void(const Touch&)>& call_;
+    X11::Connection& x_;
+    std::map<Device, bool> devices_;
+    Movement movement_;
+    Clock::time_point touched_ = Clock::now();
+    Clock::time_point nextHold_ = Clock::now();  // something may be down already
+    Clock::time_point nextMove_ = Clock::time_point::max();
+  };
+
+  const std::function<void(const Touch&)> call_;
   Base::Task task_;
 };
 
 }  // namespace
 
-std::unique_ptr<PersonInput> watchPerson(std::function<void(const PersonPress&)> call) {
+std::unique_ptr<PersonInput> watchPerson(std::function<void(const PersonInput::Touch&)> call) {
   return std::make_unique<Watch>(std::move(call));
 }
 

@@ -11,18 +11,26 @@ namespace Desktop {
 /// sends does not count. Its end waits for a call that is just running.
 class PersonInput {
  public:
+  enum class Kind {
+    key,     ///< one went down
+    button,  ///< the same
+    moved,   ///< the pointer, by more than a mouse trembles on its table
+    holds    ///< a key or button is still down; told until it has lasted a minute without any movement
+  };
+  struct Touch {
+    Kind kind = Kind::key;
+    bool throughProgram = false;  ///< whether a person or a script is behind it, nobody can see here
+    bool writes = false;          ///< a key that works in a text; not a shortcut, which may bring up another window
+    bool confirms = false;        ///< Return
+    Point pointer = {};           ///< where that is, when a key writes
+
+    bool isPress() const { return kind == Kind::key || kind == Kind::button; }
+  };
+
   virtual ~PersonInput() = default;
 };
 
-/// A key or button that goes down.
-struct PersonPress {
-  bool throughProgram = false;  ///< whether a person or a script is behind what another program sends, nobody can see
-  bool writes = false;          ///< a key that works in a text; not a shortcut, which may bring up another window
-  bool confirms = false;        ///< Return
-  Point pointer = {};           ///< where that is, when a key writes
-};
-
-/// `call` comes for each of them, on a thread of its own.
-std::unique_ptr<PersonInput> watchPerson(std::function<void(const PersonPress&)> call);
+/// `call` comes on a thread of its own: for each press, and twice a second for what lasts.
+std::unique_ptr<PersonInput> watchPerson(std::function<void(const PersonInput::Touch&)> call);
 
 }  // namespace Desktop

@@ -6,16 +6,10 @@
 
 #include "Desktop/Windows/Displays.h"
 #include "Desktop/Windows/WindowList.h"
+#include "Desktop/X11/Clients.h"
 
 namespace Desktop {
 namespace {
-
-/// Some leave a rim of a pixel.
-bool liesOver(const Rectangle& cover, const Rectangle& display) {
-  constexpr double rim = 2;
-  return cover.x <= display.x + rim && cover.y <= display.y + rim && cover.right() >= display.right() - rim &&
-         cover.bottom() >= display.bottom() - rim;
-}
 
 /// What the program of a new window does with the keyboard is told to the window that it takes it for.
 void listenTo(X11::Connection& x, xcb_window_t window, uint32_t events) {
@@ -24,18 +18,11 @@ void listenTo(X11::Connection& x, xcb_window_t window, uint32_t events) {
 
 }  // namespace
 
-bool isKeyboardHeld(X11::Connection& x) {
-  // Asked with a window that never shows, so that the question takes nothing from anybody.
-  auto answer = X11_ASK(x, grab_keyboard, true, x.hidden(), XCB_CURRENT_TIME, XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
-  return answer && answer->status == XCB_GRAB_STATUS_ALREADY_GRABBED;
-}
-
 bool isHeldByLocker(X11::Connection& x) {
-  if (!isKeyboardHeld(x)) return false;
+  if (!X11::isKeyboardHeld(x)) return false;
   const std::vector<Display> displays = displaysOf(x);
   return std::ranges::any_of(readWindows(x, listedWindows(x)), [&](const Window& window) {
-    return window.layer > 0 && window.onScreen && window.pid != getpid() &&
-           std::ranges::any_of(displays, [&](const Display& each) { return liesOver(window.frame, each.frame); });
+    return window.layer > 0 && window.onScreen && window.pid != getpid() && coversOne(window.frame, displays);
   });
 }
 

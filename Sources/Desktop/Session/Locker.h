@@ -7,9 +7,6 @@
 
 namespace Desktop {
 
-/// Whether a program has taken the keyboard for itself.
-bool isKeyboardHeld(X11::Connection& x);
-
 /// Whether a program holds the screen as lockers do: a window of it lies over a whole display, and the keyboard is its
 /// own. Most lockers tell no service.
 bool isHeldByLocker(X11::Connection& x);

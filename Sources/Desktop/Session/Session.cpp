@@ -13,6 +13,7 @@
 #include "Desktop/Session/Locker.h"
 #include "Desktop/Session/Login.h"
 #include "Desktop/Session/LoginWatch.h"
+#include "Desktop/X11/Clients.h"
 #include "Desktop/X11/Connection.h"
 
 namespace Desktop {
@@ -66,7 +67,7 @@ class XSession : public Session {
 
   bool isKeyboardTaken() override {
     auto x = X11::shared();
-    return x && isKeyboardHeld(*x);
+    return x && X11::isKeyboardHeld(*x);
   }
 
   bool isAway() override {

@@ -52,6 +52,15 @@ std::vector<Display> displaysOf(X11::Connection& x) {
   return found;
 }
 
+bool coversOne(const Rectangle& frame, const std::vector<Display>& displays) {
+  constexpr double rim = 2;  // some leave a pixel of it
+  return std::ranges::any_of(displays, [&](const Display& each) {
+    const Rectangle& display = each.frame;
+    return frame.x <= display.x + rim && frame.y <= display.y + rim && frame.right() >= display.right() - rim &&
+           frame.bottom() >= display.bottom() - rim;
+  });
+}
+
 std::vector<Rectangle> workAreas(X11::Connection& x) {
   const uint32_t desktop = Property(x, x.root(), "_NET_CURRENT_DESKTOP").number().value_or(0);
   const std::vector<uint32_t> all = Property(x, x.root(), "_GTK_WORKAREAS_D" + std::to_string(desktop)).numbers();

@@ -11,6 +11,9 @@ namespace Desktop {
 /// The monitors of the X screen, by their places alone.
 std::vector<Display> displaysOf(X11::Connection& x);
 
+/// Whether it lies over a whole display, as a lock of the screen does.
+bool coversOne(const Rectangle& frame, const std::vector<Display>& displays);
+
 /// The parts of the screen that the desktop's panels leave to windows; all of it where nobody tells.
 std::vector<Rectangle> workAreas(X11::Connection& x);
 

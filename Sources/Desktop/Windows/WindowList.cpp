@@ -96,6 +96,9 @@ class Asked {
     bool plain = types.empty() || isOne(types, {"_NET_WM_WINDOW_TYPE_NORMAL", "_NET_WM_WINDOW_TYPE_DIALOG",
                                                 "_NET_WM_WINDOW_TYPE_UTILITY"});
     window.layer = attributes->override_redirect || !plain;
+    window.menu = (attributes->override_redirect && (plain || isOne(types, {"_NET_WM_WINDOW_TYPE_MENU"}))) ||
+                  isOne(types, {"_NET_WM_WINDOW_TYPE_POPUP_MENU", "_NET_WM_WINDOW_TYPE_DROPDOWN_MENU",
+                                "_NET_WM_WINDOW_TYPE_COMBO"});
     window.alpha = opacity_.number().value_or(0xffffffff) / 4294967295.0;
     takeNames(window);
     takeState(window, currentDesktop, attributes->map_state == XCB_MAP_STATE_VIEWABLE);

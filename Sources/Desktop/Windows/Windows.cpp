@@ -87,6 +87,16 @@ class XWindows : public Windows {
     return x ? static_cast<int>(X11::Property(*x, x->root(), "_NET_CURRENT_DESKTOP").number().value_or(0)) : 0;
   }
 
+  std::vector<Window> openMenus() override {
+    auto x = X11::shared();
+    // Some terminals hold the keyboard for themselves, and some programs show what only looks like a menu.
+    if (!x || !X11::isKeyboardHeld(*x)) return {};
+    std::vector<Window> all = windows(true);
+    const std::vector<Display> displays = displaysOf(*x);
+    std::erase_if(all, [&](const Window& each) { return !each.menu || coversOne(each.frame, displays); });
+    return all;
+  }
+
   bool shellHasKeyboard() override {
     auto x = X11::shared();
     if (!x || X11::activeWindow(*x)) return false;

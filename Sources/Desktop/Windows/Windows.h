@@ -23,6 +23,7 @@ struct Window {
   std::string role;       ///< what its program says that it is for, in no language; mostly empty
   Rectangle frame;        ///< with the title bar and borders
   int layer = 0;          ///< 0 for application windows, above 0 for panels, menus, tips and notices
+  bool menu = false;      ///< or a list of choices, as far as its program tells
   double alpha = 1;       ///< 0 is fully transparent
   bool onScreen = false;  ///< false when minimised, hidden or on another desktop
   bool minimised = false;
@@ -84,6 +85,8 @@ class Windows {
   virtual int space() { return 0; }
   /// Whether the keyboard belongs to what the window manager itself draws over all windows, as its own dialogs.
   virtual bool shellHasKeyboard() { return false; }
+  /// The open menus and lists of choices that get all keys and clicks now, whatever window is active.
+  virtual std::vector<Window> openMenus() { return {}; }
 
   // Acts on a window answer `ok` when its state was as asked for within a second, `noAnswer` when it was not,
   // `noAttribute` when this window does not let itself be treated so, and `gone` when there is no such window.

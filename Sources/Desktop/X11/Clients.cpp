@@ -19,6 +19,12 @@ std::optional<xcb_window_t> activeWindow(Connection& connection) {
   return active.value_or(0) ? active : std::nullopt;
 }
 
+bool isKeyboardHeld(Connection& x) {
+  // Asked with a window that never shows, so that the question takes nothing from anybody.
+  auto answer = X11_ASK(x, grab_keyboard, true, x.hidden(), XCB_CURRENT_TIME, XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
+  return answer && answer->status == XCB_GRAB_STATUS_ALREADY_GRABBED;
+}
+
 std::vector<xcb_window_t> outermost(Connection& connection, std::vector<xcb_window_t> windows) {
   std::vector<size_t> open(windows.size());
   for (size_t i = 0; i < open.size(); i++) open[i] = i;

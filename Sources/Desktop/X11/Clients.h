@@ -15,6 +15,9 @@ std::vector<xcb_window_t> managedWindows(Connection& connection);
 /// The window that has the keyboard; missing when none has or no manager runs.
 std::optional<xcb_window_t> activeWindow(Connection& connection);
 
+/// Whether a program has taken the keyboard for itself.
+bool isKeyboardHeld(Connection& connection);
+
 /// For each window the one directly on the root that holds it, which is its frame under most managers, or itself.
 std::vector<xcb_window_t> outermost(Connection& connection, std::vector<xcb_window_t> windows);
 

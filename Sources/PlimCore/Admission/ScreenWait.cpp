@@ -16,7 +16,7 @@ std::optional<ScreenWait> ScreenWait::of(const Admission& admission, const Actio
 }
 
 std::optional<ScreenWait> ScreenWait::of(const std::exception& error, const Action& action, const CorePolicy& policy) {
-  if (!dynamic_cast<const PersonActive*>(&error) || !outlasts(action)) return std::nullopt;
+  if (!dynamic_cast<const PersonActive*>(&error) || !nothingWasSent(error) || !outlasts(action)) return std::nullopt;
   return ScreenWait{Kind::person, std::max(policy.agentWaitStep, policy.humanGrace)};
 }
 

@@ -31,6 +31,7 @@ enum class HandUse {
   writes,    ///< a key that works in a text
   confirms,  ///< Return, which starts programs too
   picks,     ///< a click, a shortcut, a touch on their phone: it may bring another window to the front
+  moves,     ///< the pointer, or holds something down
 };
 
 /// The windows of an application, with when the person last did something in each. A dialog counts as the window that

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Base/Text/Text.h"
+#include "Base/Threads/Stopping.h"
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
@@ -68,6 +69,11 @@ void SessionCore::stopAgents(bool stopped) {
 bool SessionCore::agentsStopped() const {
   Base::Monitor::Hold hold(monitor_);
   return arbiter_.agentsStopped;
+}
+
+std::stop_token SessionCore::stopOfAgents() const {
+  Base::Monitor::Hold hold(monitor_);
+  return underWay_.get_token();
 }
 
 bool SessionCore::isAgentAtScreen(double ago) const {
@@ -211,10 +217,7 @@ class SessionCore::Step {
 /// The waits of the action end when the person stops agents, and so does the action, at its next piece.
 std::shared_ptr<ShellJob> SessionCore::performUnless(const std::stop_token& stopped, const Request& request,
                                                      bool quietly, const std::optional<Yes>& yes) {
-  std::stop_source either;
-  auto stop = [&] { either.request_stop(); };
-  const std::stop_callback byPerson(stopped, stop), byCaller(Base::currentStop(), stop);
-  auto scope = Base::stoppingWith(either.get_token());
+  const Base::StoppingAlsoWith stopping(stopped);
   const bool isAtScreen = surfaceOf(request.action, request.workplace()) == AgentSurface::screen;
   const Step step(*this, isAtScreen);
   std::shared_ptr<ShellJob> job = perform(request, quietly, yes);

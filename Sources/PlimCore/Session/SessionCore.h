@@ -92,6 +92,8 @@ class SessionCore {
   /// While stopped, no action of an agent is admitted. What is under way ends, with all commands.
   void stopAgents(bool stopped);
   bool agentsStopped() const;
+  /// Asked to stop when the person stops agents after this.
+  std::stop_token stopOfAgents() const;
   /// Whether an agent works the screen, or did so when that many seconds had still to pass. A moment after it counts
   /// too: what it did may only then have its effect.
   bool isAgentAtScreen(double ago = 0) const;

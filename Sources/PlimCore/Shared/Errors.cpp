@@ -59,12 +59,20 @@ NotInFront::NotInFront(std::string app, std::string why, int typed)
       why(std::move(why)),
       typed(typed) {}
 
-PersonActive::PersonActive(std::string why)
-    : AgentError(
-          fmt::format("a person is using the computer and {}; nothing was sent. Retry in a moment, or act on an app "
-                      "that is not in front",
-                      why)),
-      why(std::move(why)) {}
+OpensBehind::OpensBehind(const std::string& id)
+    : AgentError(fmt::format(
+          "{} opens a menu or a list in a window that is not in front, and the person's next keys would choose there, "
+          "so "
+          "nothing stays open. menu and set_value choose without opening; for anything else bring that window to the "
+          "front first (focus_app, or window with its id from list_apps)",
+          id)) {}
+
+PersonActive::PersonActive(std::string why, int typed)
+    : AgentError(fmt::format("a person is using the computer and {}; {}. Retry in a moment, or act on an app that is "
+                             "not in front",
+                             why, sent(typed, "were typed"))),
+      why(std::move(why)),
+      typed(typed) {}
 
 AgentStopped::AgentStopped()
     : AgentError("the person stopped agents while this was under way; a part of it may have been done. Do not go on") {}
@@ -72,7 +80,8 @@ AgentStopped::AgentStopped()
 bool nothingWasSent(const std::exception& error) {
   if (auto* changed = dynamic_cast<const FocusChanged*>(&error)) return changed->typed == 0;
   if (auto* behind = dynamic_cast<const NotInFront*>(&error)) return behind->typed == 0;
-  return dynamic_cast<const PersonActive*>(&error) || dynamic_cast<const HandsOff*>(&error);
+  if (auto* active = dynamic_cast<const PersonActive*>(&error)) return active->typed == 0;
+  return dynamic_cast<const HandsOff*>(&error) || dynamic_cast<const OpensBehind*>(&error);
 }
 
 TargetError::TargetError(Kind kind, std::string text)

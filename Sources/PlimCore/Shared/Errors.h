@@ -40,9 +40,15 @@ struct NotInFront : AgentError {
   int typed;
 };
 
+/// A menu or list of choices would open in a window behind, and take the person's keys.
+struct OpensBehind : AgentError {
+  explicit OpensBehind(const std::string& id);
+};
+
 struct PersonActive : AgentError {
-  explicit PersonActive(std::string why);
+  explicit PersonActive(std::string why, int typed = 0);
   std::string why;
+  int typed;
 };
 
 /// The person stopped all agents, or cut this one off, while its action was under way.

@@ -26,6 +26,7 @@
 #include "PlimHost/Files/FileDisk.h"
 #include "PlimHost/Input/InputPoster.h"
 #include "PlimHost/Input/KeyCodes.h"
+#include "PlimHost/Input/KeyboardOwner.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/CopiedText.h"
@@ -128,6 +129,7 @@ void HostSink::perform(const Action& action) {
   }
   const Moving moving{services_.reader};
   requireDisplay(action);
+  leaveMenus(action);
   const PlimCore::Policy& policy = services_.policy;
   std::visit(
       Base::ByKind{
@@ -251,11 +253,19 @@ Target HostSink::reach(const std::string& element, Desktop::Point middle) {
   return {Target::Point{middle.x, middle.y}};
 }
 
+/// A menu that a button of a window behind opens closes again: the person's next letters would choose in it.
+void HostSink::press(const std::string& id, const std::function<bool()>& press) {
+  const std::optional<pid_t> behind = buttonBehind(services_.reader, id);
+  const std::vector<Desktop::Window> before = behind ? services_.windows.openMenus() : std::vector<Desktop::Window>();
+  if (press() && behind && services_.owner.closesNewMenu(*behind, before)) throw PlimCore::OpensBehind(id);
+}
+
 void HostSink::click(const Action::Click& click) {
   if (!click.at.element()) return services_.input.perform({click});
   const std::string& id = click.at.element()->id;
   bringIntoSight(id);
-  std::optional<Desktop::Point> point = plim_host::click(services_.reader, id, click.button, click.count);
+  std::optional<Desktop::Point> point;
+  press(id, [&] { return !(point = plim_host::click(services_.reader, id, click.button, click.count)); });
   if (!point) return;
   logLine("ax: " + id + " not pressed; clicking its center");
   services_.input.perform({Action::Click{reach(id, *point), click.button, click.count}});
@@ -281,9 +291,10 @@ bool HostSink::typeChoice(const Action::SetValue& set) {
     if (isTaken()) return true;
   }
   if (keys->down != 0) CallSteps::note({std::string(PlimCore::CallStep::keys), "sent"});
+  const KeyboardOwner::Aim aim{keys->app};
+  const auto bound = KeyboardOwner::aim.with(aim);
   const auto press = [&](int64_t down) {
-    for (int64_t i = 0; i < std::abs(down); i++) {
-      checkInFront(keys->app, static_cast<int>(i));
+    for (int64_t i = 0; i < std::abs(down); i++, ++*aim.typed) {
       services_.input.press({down > 0 ? "down" : "up", {}});
     }
     return isTaken();
@@ -366,8 +377,10 @@ void HostSink::perform(const Action& action, const std::string& app) {
     if (!open.empty()) throw PlimCore::HandsOff(open.front().app);
   }
   const Moving moving{services_.reader};
-  if (auto* type = action.as<Action::Type>()) return typeInFront(type->text, app);
-  checkInFront(app, 0);
+  const KeyboardOwner::Aim aim{app};
+  const auto bound = KeyboardOwner::aim.with(aim);
+  services_.owner.check();
+  if (auto* type = action.as<Action::Type>()) return typeInFront(type->text, aim);
   perform(action);
 }
 
@@ -425,24 +438,27 @@ std::optional<uint32_t> HostSink::windowOf(const Action& action) {
   return number ? mainWindow(services_.windows.windows(false), *number) : std::nullopt;
 }
 
-void HostSink::personDid(PlimCore::HandUse what, double at) { services_.keyboard.personDid(what, at); }
+void HostSink::personDid(PlimCore::HandUse what, double at) {
+  services_.keyboard.personDid(what, at);
+  services_.owner.personDid(what);
+}
 
 void HostSink::agentComes(const std::string& app) { services_.keyboard.agentComes(app); }
 
-void HostSink::checkInFront(const std::string& app, int typed) {
-  const PlimCore::Actor* by = PlimCore::Actor::current.get();
-  if (Base::currentStop().stop_requested() || (by && !by->holds())) throw PlimCore::AgentStopped();
-  std::optional<Desktop::App> front = services_.apps.front();
-  if (front && front->id == Desktop::lockScreen && typed == 0) throw PlimCore::ScreenLocked();
-  if (front && front->id == app) return;
-  throw PlimCore::FocusChanged(app, front ? std::optional(front->id) : std::nullopt, typed);
-}
-
-/// An open menu or list of choices takes the keys, whatever field the application calls focused.
-bool HostSink::showsMenu(const std::string& app) {
-  const std::optional<Desktop::App> its = services_.apps.withId(app);
-  const std::vector<Desktop::Window> all = services_.windows.windows(true);
-  return its && std::ranges::any_of(all, [&](const auto& each) { return each.pid == its->pid && each.layer > 0; });
+/// What an agent opened would take the person's keys once it goes on elsewhere.
+void HostSink::leaveMenus(const Action& action) {
+  if (isTyping(action)) return;
+  const std::vector<Desktop::Window> open = services_.owner.ownMenus();
+  if (open.empty()) return;
+  const auto isThere = [&](Desktop::Point point) {
+    return std::ranges::any_of(open, [&](const Desktop::Window& each) { return each.frame.contains(point); });
+  };
+  for (const Target* target : action.targets()) {
+    if (const Target::Point* point = target->point(); point && isThere({point->x, point->y})) return;
+    const auto element = target->element() ? services_.reader.properties(target->element()->id) : std::nullopt;
+    if (element && (element->role == "AXMenuItem" || (element->frame && isThere(element->frame->center())))) return;
+  }
+  services_.owner.closeMenus();
 }
 
 namespace {
@@ -464,18 +480,23 @@ std::optional<int64_t> lengthOfLastLine(std::string_view text) {
 
 /// Looks before each piece whether the person went elsewhere. What the application takes as text goes in at once as far
 /// as it can, the rest a few keys at a time. Return at the end is always the key: it sends, calculates or opens.
-void HostSink::typeInFront(const std::string& text, const std::string& app) {
+void HostSink::typeInFront(const std::string& text, const KeyboardOwner::Aim& aim) {
   const PlimCore::Policy& policy = services_.policy;
-  if (!showsMenu(app)) awaitField(services_.reader, pressed_ + policy.agentSettleMax);
-  Keyboard keyboard{services_.input, text, showsMenu(app) || wantsKeys(services_.reader, text)};
-  int typed = 0;
+  // An open menu or list of choices takes the keys, whatever field the application calls focused.
+  const auto showsMenu = [&] { return !services_.windows.openMenus().empty(); };
+  if (!showsMenu()) {
+    services_.owner.keepComposed();
+    awaitField(services_.reader, pressed_ + policy.agentSettleMax);
+  }
+  Keyboard keyboard{services_.input, text, showsMenu() || wantsKeys(services_.reader, text)};
+  int& typed = *aim.typed;
   const std::string_view lineEnd = lineEndOf(text),
                          before = std::string_view(text).substr(0, text.size() - lineEnd.size());
   for (std::string_view rest = before; !rest.empty();) {
-    checkInFront(app, typed);
+    services_.owner.check();
     std::string_view piece = Base::first(rest, static_cast<size_t>(std::max<int64_t>(policy.typeChunk, 1)));
     const bool isLong = rest.size() > piece.size() && !keyboard.alone;
-    if (size_t much = isLong ? insertMuch(services_.reader, rest, app, policy.typeInsertWait) : 0) {
+    if (size_t much = isLong ? insertMuch(services_.reader, rest, aim.app, policy.typeInsertWait) : 0) {
       piece = rest.substr(0, much);
       CallSteps::note({"insert", "ok"});
     } else {
@@ -491,7 +512,6 @@ void HostSink::typeInFront(const std::string& text, const std::string& app) {
   if (isIn && typed > 0) CallSteps::note({std::string(PlimCore::CallStep::landed), "ok"});
   if (isCompleted(services_.reader, before)) services_.input.press({"forwarddelete", {}});
   if (lineEnd.empty()) return;
-  checkInFront(app, typed);
   const std::optional<std::string> mark = caret(services_.reader);
   services_.input.press({"return", {}});
   settle(services_.reader, mark, policy.typeKeyWait);
@@ -565,7 +585,14 @@ void HostSink::performQuietly(const Action& action, const std::optional<std::str
   if (place && services_.keyboard.hasTaken(*place)) {
     throw PlimCore::PersonActive(*place + " took the keyboard from them when it last brought up a window");
   }
-  if (!app || !canBeBehind(action)) return quietly(services_.reader, action);
+  if (!app || !canBeBehind(action)) {
+    const auto quiet = [&] {
+      quietly(services_.reader, action);
+      return true;
+    };
+    const Action::Click* click = action.as<Action::Click>();
+    return click && click->at.element() ? press(click->at.element()->id, quiet) : void(quiet());
+  }
   ScreenOwner(services_.windows, services_.apps).checkHandsOff(*app, services_.policy);
   behind(action, *app);
 }

@@ -7,6 +7,7 @@
 #include "Desktop/Geometry.h"
 #include "PlimCore/Session/Interfaces.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Input/KeyboardOwner.h"
 #include "PlimHost/Reader/WorkedTexts.h"
 
 namespace Desktop {
@@ -38,6 +39,7 @@ class HostSink : public PlimCore::InputSink {
     PlimCore::SecretFilter& filter;
     AXReader& reader;
     InputPoster& input;
+    KeyboardOwner& owner;
     Desktop::Apps& apps;
     Desktop::Windows& windows;
     Desktop::Clipboard& clipboard;
@@ -81,6 +83,7 @@ class HostSink : public PlimCore::InputSink {
   void bringIntoSight(const std::string& element);
   PlimCore::Target pointFor(const PlimCore::Target& target);
   PlimCore::Target reach(const std::string& element, Desktop::Point middle);
+  void press(const std::string& id, const std::function<bool()>& press);
   void click(const PlimCore::Action::Click& click);
   void drag(const PlimCore::Action::Drag& drag);
   void press(const PlimCore::Action::Key& key);
@@ -100,9 +103,8 @@ class HostSink : public PlimCore::InputSink {
   void answerPrompt(const PlimCore::Action::AnswerPrompt& answer);
 
   struct Keyboard;
-  void checkInFront(const std::string& app, int typed);
-  bool showsMenu(const std::string& app);
-  void typeInFront(const std::string& text, const std::string& app);
+  void leaveMenus(const PlimCore::Action& action);
+  void typeInFront(const std::string& text, const KeyboardOwner::Aim& aim);
   void typePiece(const std::string& piece, Keyboard& keyboard);
   void typeIntoCells(std::string_view text, Keyboard& keyboard);
   void typeKeys(const std::string& piece, Keyboard& keyboard, bool linesStay);

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "Desktop/Input/OwnPresses.h"
 #include "PlimCore/Remote/Viewport.h"
 #include "PlimHost/Input/InputPoster.h"
 #include "PlimHost/Input/KeyCodes.h"
@@ -68,6 +69,7 @@ void DeviceHands::pointer(const PointerEvent& event) {
       count = clicks_.current().value_or(1);
     }
   }
+  const auto theirs = Desktop::OwnPresses::forPerson.with(true);
   check(input_.button(at, button, down, static_cast<int>(count)));
 }
 
@@ -110,6 +112,7 @@ void DeviceHands::key(const PlimProtocol::KeyEvent& event) {
     Base::Monitor::Hold hold(monitor_);
     stroke = keys_.key(event.usage, event.down);
   }
+  const auto theirs = Desktop::OwnPresses::forPerson.with(true);
   if (stroke) check(input_.key(*code, stroke->down, bitsOf(*stroke)));
 }
 

@@ -10,6 +10,7 @@
 #include "Base/Time/Clock.h"
 #include "PlimHost/Input/DesktopShortcuts.h"
 #include "PlimHost/Input/KeyCodes.h"
+#include "PlimHost/Input/KeyboardOwner.h"
 
 namespace plim_host {
 namespace {
@@ -71,14 +72,20 @@ InputError InputError::outOfReach(Desktop::Point place) {
                   place.x, place.y));
 }
 
+void InputPoster::ask() const {
+  if (owner_) owner_->check();
+}
+
 void InputPoster::perform(const Action& action) {
   if (auto* it = action.as<Action::Click>()) return click(*it);
   if (auto* it = action.as<Action::Hover>()) {
     const Desktop::Point at = pointOf(it->at);
+    ask();
     return mustAt(input_, at, input_.move(at) && isAt(input_, at));
   }
   if (auto* it = action.as<Action::Scroll>()) {
     const Desktop::Point at = pointOf(it->at);
+    ask();
     return mustAt(input_, at, input_.scroll(at, it->dx, it->dy, Desktop::Input::Scroll::whole));
   }
   if (auto* it = action.as<Action::Drag>()) return drag(*it);
@@ -88,12 +95,16 @@ void InputPoster::perform(const Action& action) {
   throw InputError(std::string(Base::textOf(action.name())) + " is not an input action");
 }
 
-void InputPoster::type(std::string_view text) { must(input_.type(text)); }
+void InputPoster::type(std::string_view text) {
+  ask();
+  must(input_.type(text));
+}
 
 void InputPoster::press(const PlimCore::KeyCombo& combo) {
   std::optional<uint16_t> code = KeyCodes::code(combo.key);
   if (!code) throw InputError("unknown key \"" + combo.key + "\"; a key is " + KeyCodes::names());
   uint64_t modifiers = KeyCodes::modifiers(combo.modifiers);
+  ask();
   // Which of them take Shift differs from layout to layout.
   if (const std::optional<std::string> sign = signOf(combo)) {
     must(input_.type(*sign));
@@ -107,6 +118,7 @@ void InputPoster::press(const PlimCore::KeyCombo& combo) {
 void InputPoster::click(const Action::Click& click) {
   Desktop::Point at = pointOf(click.at);
   Desktop::Button button = buttonOf(click.button);
+  ask();
   for (int count = 1; count <= std::max<int64_t>(click.count, 1); count++) {
     mustAt(input_, at, input_.button(at, button, true, count));
     must(input_.button(at, button, false, count));
@@ -118,6 +130,7 @@ void InputPoster::click(const Action::Click& click) {
 void InputPoster::drag(const Action::Drag& drag) {
   constexpr double between = 0.01, beforeDrop = 0.15;  // seconds
   Desktop::Point from = pointOf(drag.from), to = pointOf(drag.to);
+  ask();
   mustAt(input_, from, input_.button(from, Desktop::Button::left, true, 1));
   int64_t steps = std::max<int64_t>(policy_.dragSteps, 1);
   bool moved = true;
@@ -137,6 +150,7 @@ void InputPoster::show(PlimCore::DesktopAction action) {
   if (!key) {
     throw InputError("this desktop has no such view: " + std::string(Base::textOf(action)));
   }
+  ask();
   must(input_.key(key->keyCode, true, key->modifiers));
   must(input_.key(key->keyCode, false, 0));
 }

@@ -11,6 +11,8 @@
 
 namespace plim_host {
 
+class KeyboardOwner;
+
 /// An input that cannot be made; the message is for the agent.
 struct InputError : PlimCore::AgentError {
   using AgentError::AgentError;
@@ -21,10 +23,12 @@ struct InputError : PlimCore::AgentError {
 };
 
 /// Turns actions into pointer and keyboard events, at points of the screen. Elements are found by the reader first.
+/// Before each piece it looks who would get it now.
 class InputPoster : public PlimCore::InputSink {
  public:
-  /// Both live longer.
-  InputPoster(Desktop::Input& input, const PlimCore::Policy& policy) : input_(input), policy_(policy) {}
+  /// All live longer; without an owner nobody is asked.
+  InputPoster(Desktop::Input& input, const PlimCore::Policy& policy, KeyboardOwner* owner = nullptr)
+      : input_(input), policy_(policy), owner_(owner) {}
 
   bool allowed() const { return input_.allowed(); }
 
@@ -41,12 +45,14 @@ class InputPoster : public PlimCore::InputSink {
   [[nodiscard]] std::shared_ptr<const void> prepare(std::string_view text) { return input_.prepare(text); }
 
  private:
+  void ask() const;
   void click(const PlimCore::Action::Click& click);
   void drag(const PlimCore::Action::Drag& drag);
   void show(PlimCore::DesktopAction action);
 
   Desktop::Input& input_;
   const PlimCore::Policy& policy_;
+  KeyboardOwner* const owner_;
 };
 
 }  // namespace plim_host

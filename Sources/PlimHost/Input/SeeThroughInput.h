@@ -33,6 +33,7 @@ class SeeThroughInput : public Desktop::Input {
   bool scroll(std::optional<Desktop::Point> at, double dx, double dy, Scroll how) override;
   bool key(uint16_t code, bool down, uint64_t modifiers) override { return input_->key(code, down, modifiers); }
   void settle() override { input_->settle(); }
+  void keepComposed() override { input_->keepComposed(); }
   bool type(std::string_view text) override { return input_->type(text); }
   std::shared_ptr<const void> prepare(std::string_view text) override { return input_->prepare(text); }
   std::optional<Desktop::Point> pointer() override { return input_->pointer(); }

@@ -4,6 +4,7 @@
 
 #include "Base/Text/Text.h"
 #include "Desktop/Apps/Apps.h"
+#include "Desktop/Windows/Windows.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
@@ -142,7 +143,35 @@ class Behind {
   int typed_ = 0;
 };
 
+/// Whether a press shows what is to be chosen from.
+bool showsChoices(Desktop::Accessibility& accessibility, const Element& element, std::string_view role) {
+  return role == "AXPopUpButton" || role == "AXComboBox" || role == "AXMenu" ||
+         (role == "AXMenuItem" && !accessibility.menuItems(element).value.empty());
+}
+
+/// Whether the element lies in another window than the one that has the keyboard.
+bool isBehind(AXReader& reader, const Element& element) {
+  Desktop::Windows& windows = reader.services().windows;
+  const std::optional<Desktop::Window> active = windows.active();
+  if (!active || active->pid != reader.accessibility().pid(element)) return true;
+  const std::optional<uint32_t> number = reader.windowOf(element);
+  const auto its = number && *number != active->number ? windows.window(*number) : std::nullopt;
+  return its && its->layer == 0;
+}
+
 }  // namespace
+
+std::optional<pid_t> buttonBehind(AXReader& reader, const std::string& id) {
+  const std::optional<Element> element = reader.element(id);
+  if (!element) return std::nullopt;
+  const std::string role = reader.accessibility().read(*element).role;
+  const bool isButton = role == "AXButton";
+  if ((!isButton && !showsChoices(reader.accessibility(), *element, role)) || !isBehind(reader, *element)) {
+    return std::nullopt;
+  }
+  if (!isButton) throw PlimCore::OpensBehind(id);
+  return reader.accessibility().pid(*element);
+}
 
 void quietly(AXReader& reader, const Action& action) {
   const std::string* id = quietTarget(action);

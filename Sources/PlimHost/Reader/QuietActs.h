@@ -1,5 +1,8 @@
 #pragma once
 
+#include <sys/types.h>
+
+#include <optional>
 #include <string>
 
 #include "PlimCore/Actions/Action.h"
@@ -10,6 +13,10 @@ class AXReader;
 
 /// What can be done while the person works, without taking the pointer or the keyboard. Both throw a
 /// PlimCore::AgentError that says what to do instead.
+
+/// The process of a button in a window behind, which may open a menu when it is pressed; missing for anything else.
+/// Throws OpensBehind for what certainly opens one there.
+std::optional<pid_t> buttonBehind(AXReader& reader, const std::string& id);
 
 /// Presses an element, or sets its value, in an application that is not in front.
 void quietly(AXReader& reader, const PlimCore::Action& action);

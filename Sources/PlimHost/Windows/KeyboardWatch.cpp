@@ -35,6 +35,7 @@ KeyboardWatch::KeyboardWatch(Services services)
     : services_(services), watch_(services.windows.onActive([this](uint32_t window) { activeIs(window); })) {}
 
 void KeyboardWatch::personDid(HandUse what, double at) {
+  if (what == HandUse::moves) return;
   constexpr size_t most = 500;
   uint32_t from = 0, by = 0;
   {

@@ -1,5 +1,6 @@
 #include "PlimMCP/Dispatch/AgentTools.h"
 
+#include "Base/Threads/Stopping.h"
 #include "PlimCore/Records/AgentWords.h"
 #include "PlimCore/Session/SessionCore.h"
 #include "PlimCore/Shared/Errors.h"
@@ -25,18 +26,21 @@ ToolResult AgentTools::run(const std::string& name, const JSON::Object& argument
                      logged(*this, caller, call.tool, CallSubject::of(*this, call), [&] { return dispatch(call); }));
 }
 
-/// While the person has stopped agents, they read nothing either, also what a call under way had found.
+/// While the person has stopped agents, they read nothing either, also what a call under way had found. A call that
+/// waits, also for the person, waits no longer.
 ToolResult AgentTools::dispatch(const Call& call) {
   ToolResult result;
+  const std::stop_token stopped = core.stopOfAgents();
+  const Base::StoppingAlsoWith stopping(stopped);
   try {
     if (core.agentsStopped()) throw ToolFailure("denied", std::string(PlimCore::Arbiter::stopped));
     checkReach(*this, call);
     ToolFunction tool = toolFunction(call.tool);
     result = tool ? tool(*this, call) : ToolResult::failure("failed", "no tool " + call.tool);
-    if (core.agentsStopped()) throw PlimCore::AgentStopped();
   } catch (const std::exception& error) {
     result = failure(error);
   }
+  if (stopped.stop_requested()) result = failure(PlimCore::AgentStopped());
   return passed(std::move(result), call.tool, filter);
 }
 

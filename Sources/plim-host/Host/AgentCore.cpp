@@ -96,9 +96,10 @@ bool mayBeAgents(pid_t process, const PlimCore::SessionCore& core, Desktop::Apps
   });
 }
 
-PlimCore::HandUse useOf(const Desktop::PersonPress& press) {
-  if (!press.writes) return PlimCore::HandUse::picks;
-  return press.confirms ? PlimCore::HandUse::confirms : PlimCore::HandUse::writes;
+PlimCore::HandUse useOf(const Desktop::PersonInput::Touch& touch) {
+  if (!touch.isPress()) return PlimCore::HandUse::moves;
+  if (!touch.writes) return PlimCore::HandUse::picks;
+  return touch.confirms ? PlimCore::HandUse::confirms : PlimCore::HandUse::writes;
 }
 
 std::optional<PlimCore::Arbiter::Apps> allowedApps(const Launch& launch) {
@@ -134,11 +135,11 @@ AgentCore::AgentCore(const Ground& ground, HostSecrets& secrets, HostReports& re
            .agrees = [&answers](const auto& command) { return agrees(answers.confirmer, cardOf(command)); },
            .loosens = [this](const auto& file, const auto& bytes) { return guard.loosens(file, bytes); },
            .log = logLine})),
-      person(Desktop::watchPerson([this, &desktop](const Desktop::PersonPress& press) {
-        if (!press.throughProgram) desktop.desktop.pressed = Base::monotonicClock().now();
-        if (press.writes) desktop.keyboard.pointerIs(press.pointer);
+      person(Desktop::watchPerson([this, &desktop](const Desktop::PersonInput::Touch& touch) {
+        if (touch.isPress() && !touch.throughProgram) desktop.desktop.pressed = Base::monotonicClock().now();
+        if (touch.writes) desktop.keyboard.pointerIs(touch.pointer);
         // An agent's command may press keys as well, as xdotool does.
-        if (!press.throughProgram || !ShellRun::worksScreen()) core.noteHumanInput(useOf(press));
+        if (!touch.throughProgram || !ShellRun::worksScreen()) core.noteHumanInput(useOf(touch));
       })) {
   answers.isAgents = [this](pid_t process) { return isAgents(process, core); };
 }

@@ -4,6 +4,7 @@
 #include "PlimHost/Actions/HostSink.h"
 #include "PlimHost/Capture/AgentCapture.h"
 #include "PlimHost/Input/InputPoster.h"
+#include "PlimHost/Input/KeyboardOwner.h"
 #include "PlimHost/Observer/BrowserObserver.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Windows/KeyboardWatch.h"
@@ -27,6 +28,7 @@ struct AgentDesktop : Capability {
   HostBrowser browser;
   std::unique_ptr<Desktop::Capture> capture;  ///< without any window of plim, settings included
   AXReader reader;
+  KeyboardOwner owner;
   InputPoster input;
   KeyboardWatch keyboard;
   HostSink sink;

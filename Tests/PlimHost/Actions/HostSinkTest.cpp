@@ -6,6 +6,7 @@
 #include "Base/Text/Text.h"
 #include "Base/Time/Clock.h"
 #include "Desktop/Clipboard/Clipboard.h"
+#include "Fakes/FakeClock.h"
 #include "Fakes/FakeSession.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Shared/Errors.h"
@@ -21,14 +22,15 @@ using namespace plim_host;
 using PlimCore::Action;
 using PlimCore::Target;
 using PlimCore::WindowCommand;
+using testing::HasSubstr;
 
 namespace {
 
 struct HostSinkTest : TestDesktop {
   std::unique_ptr<Desktop::Clipboard> clipboard = Desktop::makeClipboard();
-  InputPoster poster{*input, policy};
+  InputPoster poster{*input, policy, &owner};
   KeyboardWatch keyboard{{policy, *windows, *apps, *input}};
-  HostSink sink{{policy, filter, reader, poster, *apps, *windows, *clipboard, keyboard}};
+  HostSink sink{{policy, filter, reader, poster, owner, *apps, *windows, *clipboard, keyboard}};
 
   static Target element(const std::string& id) { return {Target::Element{id}}; }
   static Target point(Desktop::Point at) { return {Target::Point{at.x, at.y}}; }
@@ -109,7 +111,7 @@ struct HiddenPIN : HostSinkTest {
   }
 
   FileFilter secrets{policy, parts()};
-  HostSink its{{policy, secrets, reader, poster, *apps, *windows, *clipboard, keyboard}};
+  HostSink its{{policy, secrets, reader, poster, owner, *apps, *windows, *clipboard, keyboard}};
   FakeSession session;
   PlimCore::SessionCore core{{.policy = policy, .home = "/home/ann"},
                              {.sink = its,
@@ -565,7 +567,7 @@ TEST_F(HostSinkTest, KeepsSecretsOnlyInAVault) {
   const Action keep{Action::KeepSecret{"hunter2", "mail", {}}};
   EXPECT_EQ(failure([&] { sink.perform(keep); }), "this host keeps no vault yet; nothing was done");
   PlimCore::MemoryStore vault;
-  HostSink keeper{{policy, filter, reader, poster, *apps, *windows, *clipboard, keyboard, nullptr, &vault}};
+  HostSink keeper{{policy, filter, reader, poster, owner, *apps, *windows, *clipboard, keyboard, nullptr, &vault}};
   keeper.perform(keep);
   EXPECT_EQ(vault.value("mail"), "hunter2");
   EXPECT_EQ(failure([&] { keeper.perform({Action::PushFile{"~"}}); }), "~ is already there; pick another name");
@@ -636,4 +638,90 @@ TEST_F(HostSinkTest, SendsNothingToTheLockOfTheScreen) {
   EXPECT_EQ(value(text), "");
   sink.perform({Action::Type{"behind"}}, editorID);
   EXPECT_EQ(value(text), "behind") << "an application that is named takes text behind the lock";
+}
+
+namespace {
+
+/// An open menu gets all keys and clicks, whatever window is active.
+struct OpenMenuTest : HostSinkTest {
+  void SetUp() override {
+    HostSinkTest::SetUp();
+    bringToFront(editor);
+    text = id(editor, "AXTextArea");
+    sink.perform({Action::SetValue{text, "a letter"}});
+  }
+  /// What an agent is told of its action; empty when it was done.
+  std::string act(const Action& action, const char* who = "a") {
+    const auto bound = PlimCore::Actor::current.with(PlimCore::Actor::agent(PlimCore::AgentDoor::local, "Claude", who));
+    return failure([&] { sink.perform(action, editorID); });
+  }
+  std::string key(const char* name, const char* who = "a") { return act({Action::Key{{name, {}}}}, who); }
+  void openAsPerson() {
+    owner.personDid(PlimCore::HandUse::writes);
+    keys({"alt+e"});
+    EXPECT_TRUE(eventually([&] { return isOpen(); }));
+  }
+  void openAsAgent() {
+    EXPECT_EQ(key("f10"), "");
+    EXPECT_TRUE(eventually([&] { return isOpen(); }));
+  }
+  bool isOpen() { return !windows->openMenus().empty(); }
+
+  TestApp editor{"mousepad", {"--disable-server"}};
+  std::string text;
+};
+
+}  // namespace
+
+TEST_F(OpenMenuTest, OfThePersonGetsNothingFromAgents) {
+  openAsPerson();
+  for (const Action& each : {Action{Action::Type{"t"}}, {Action::Key{{"t", {}}}}, {Action::Click{point({600, 400})}}}) {
+    EXPECT_NE(act(each).find("a menu of Mousepad is open"), std::string::npos) << act(each);
+  }
+  EXPECT_TRUE(isOpen());
+  EXPECT_EQ(value(text), "a letter");
+}
+
+TEST_F(OpenMenuTest, OfThePersonClosesWhenTheyHaveForgottenIt) {
+  FakeClock clock;
+  KeyboardOwner its{*windows, *apps, *input, clock};
+  const auto bound = PlimCore::Actor::current.with(PlimCore::Actor::agent(PlimCore::AgentDoor::local));
+  openAsPerson();
+  clock.advance(59);
+  EXPECT_THROW(its.check(), PlimCore::PersonActive);
+  clock.advance(2);
+  its.check();
+  EXPECT_FALSE(isOpen());
+}
+
+TEST_F(OpenMenuTest, OfAnAgentClosesWhenItGoesOnElsewhere) {
+  openAsAgent();
+  EXPECT_EQ(key("down"), "") << "it chooses";
+  EXPECT_TRUE(isOpen());
+  EXPECT_EQ(act({Action::Click{element(text)}}), "");
+  EXPECT_FALSE(isOpen());
+  openAsAgent();
+  EXPECT_EQ(act({Action::Type{"b"}}, "b"), "") << "another agent's";
+  EXPECT_NE(value(text).find("b"), std::string::npos);
+}
+
+TEST_F(OpenMenuTest, OfAnAgentClosesAtThePersonsFirstKey) {
+  openAsAgent();
+  Base::pause(Base::monotonicClock(), 0.3);
+  owner.personDid(PlimCore::HandUse::writes);
+  EXPECT_TRUE(eventually([&] { return !isOpen(); }));
+}
+
+/// Where the person's next letters would choose.
+TEST_F(HostSinkTest, OpensNoMenuBehind) {
+  TestApp editor("mousepad", {"--disable-server"}), other("gtk4-demo");
+  const std::string file = id(editor, "AXMenu", "File"), menu = id(other, "AXButton", "Primary menu");
+  TestApp front = TestApp::own("QtFields");
+  bringToFront(front);
+  for (const std::string& each : {file, menu}) {
+    EXPECT_THAT(failure([&] { sink.perform({Action::Click{element(each)}}); }), HasSubstr("menu and set_value choose"));
+    EXPECT_THAT(failure([&] { sink.performQuietly({Action::Click{element(each)}}, {}); }),
+                HasSubstr("menu and set_value choose"));
+    EXPECT_TRUE(windows->openMenus().empty());
+  }
 }

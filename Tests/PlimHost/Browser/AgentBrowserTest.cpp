@@ -96,9 +96,9 @@ struct AgentBrowserTest : TestDesktop {
 
   FakeBrowser browser;
   std::unique_ptr<Desktop::Clipboard> clipboard = Desktop::makeClipboard();
-  InputPoster poster{*input, policy};
+  InputPoster poster{*input, policy, &owner};
   KeyboardWatch keyboard{{policy, *windows, *apps, *input}};
-  HostSink sink{{policy, filter, reader, poster, *apps, *windows, *clipboard, keyboard, &browser}};
+  HostSink sink{{policy, filter, reader, poster, owner, *apps, *windows, *clipboard, keyboard, &browser}};
   std::unique_ptr<Desktop::Capture> capture =
       Desktop::makeCapture(*windows, [](const Desktop::Window&) { return false; });
   Base::Timer timer{Base::monotonicClock()};

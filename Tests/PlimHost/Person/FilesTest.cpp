@@ -125,8 +125,8 @@ TEST_F(PersonFiles, GiveEachRunCardNumbersOfItsOwn) {
   EXPECT_EQ(firstCardNumber(numbers, CardNumbers::confirms, log), byChance + 100'000);
 }
 
-/// A list of thousands is not written with each call of an agent, but for what must outlive the next moment.
-TEST_F(PersonFiles, GatherChangesUnlessOneCannotWait) {
+/// A list of thousands is not written with each call of an agent.
+TEST_F(PersonFiles, GatherChanges) {
   std::filesystem::create_directories(folder);
   const ListFile<std::string> file(folder / "deeds.json", log);
   std::atomic<int> readings = 0;
@@ -134,12 +134,10 @@ TEST_F(PersonFiles, GatherChangesUnlessOneCannotWait) {
   {
     ListWriter<std::string> writer(
         file, [&] { return std::vector{std::to_string(++readings)}; }, longerThanAnyTest);
-    for (int i = 0; i < 100; i++) writer.changed(false);
-    writer.changed(true);
-    EXPECT_TRUE(eventually([&] { return file.load() == std::vector<std::string>{"1"}; }));
-    writer.changed(false);
+    for (int i = 0; i < 100; i++) writer.changed();
+    EXPECT_EQ(readings, 0);
   }
-  EXPECT_EQ(file.load(), std::vector<std::string>{"2"}) << "its end waits for the last one";
+  EXPECT_EQ(file.load(), std::vector<std::string>{"1"}) << "its end waits for the last one";
 }
 
 TEST_F(PersonFiles, MoveTimesOfTheMachineToTheCalendar) {

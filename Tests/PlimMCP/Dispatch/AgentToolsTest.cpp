@@ -71,6 +71,18 @@ TEST(AgentTools, ReadNothingWhileAgentsAreStopped) {
   EXPECT_THAT(fake.say("observe", "{}"), HasSubstr("the person stopped agents while this was under way"));
 }
 
+TEST(AgentTools, WaitForNobodyOnceAgentsAreStopped) {
+  FakeRunner fake;
+  fake.observer.onOutline = [&](const auto&) {
+    fake.session.core.stopAgents(true);
+    fake.session.core.stopAgents(false);
+    EXPECT_TRUE(Base::currentStop().stop_requested());
+    throw std::runtime_error("waited in vain");
+    return fake.observer.snapshot;
+  };
+  EXPECT_THAT(fake.say("observe", "{}"), HasSubstr("the person stopped agents while this was under way"));
+}
+
 TEST(AgentTools, CountsTheCallsOfEachCaller) {
   FakeRunner fake;
   fake.call("open_app", R"({"bundle_id":"org.x"})");

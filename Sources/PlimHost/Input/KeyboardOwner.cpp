@@ -1,0 +1,174 @@
+#include "PlimHost/Input/KeyboardOwner.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "Base/Threads/Within.h"
+#include "Desktop/Apps/Apps.h"
+#include "Desktop/Input/Input.h"
+#include "PlimCore/Actions/Actor.h"
+#include "PlimCore/Shared/Errors.h"
+#include "PlimHost/Input/KeyCodes.h"
+
+namespace plim_host {
+namespace {
+
+using Desktop::Window;
+
+// In seconds.
+constexpr double nextLook = 0.02;
+constexpr double opening = 1;     // that a menu may take to come up after a step
+constexpr double forgotten = 60;  // without the person's hands, and a menu is nobody's any more
+
+const PlimCore::Actor* agentNow() {
+  const PlimCore::Actor* by = PlimCore::Actor::current.get();
+  return by && by->isAgent() ? by : nullptr;
+}
+
+std::set<uint32_t> numbersOf(const std::vector<Window>& windows) {
+  std::set<uint32_t> numbers;
+  for (const Window& each : windows) numbers.insert(each.number);
+  return numbers;
+}
+
+}  // namespace
+
+const Base::Bound<KeyboardOwner::Aim> KeyboardOwner::aim;
+
+void KeyboardOwner::check() {
+  const PlimCore::Actor* agent = agentNow();
+  const Aim* meant = aim.get();
+  if (!agent && !meant) return;
+  const int typed = meant ? *meant->typed : 0;
+  if (Base::currentStop().stop_requested() || (agent && !agent->holds())) throw PlimCore::AgentStopped();
+  if (meant) {
+    const std::optional<Desktop::App> front = apps_.front();
+    if (front && front->id == Desktop::lockScreen && typed == 0) throw PlimCore::ScreenLocked();
+    if (!front || front->id != meant->app) {
+      throw PlimCore::FocusChanged(meant->app, front ? std::optional(front->id) : std::nullopt, typed);
+    }
+  }
+  if (!agent) return;
+  const std::string who = agent->identity().value_or("");
+  if (const std::vector<Window> menus = look(); !menus.empty()) {
+    const std::optional<Desktop::App> its = apps_.ofPid(menus.front().pid);
+    bool isPersons, isOwn;
+    {
+      Base::Monitor::Hold hold(monitor_);
+      isPersons = open_ && !open_->agent && clock_.now() < touched_ + forgotten;
+      isOwn = open_ && open_->agent == who && (!meant || !its || its->id == meant->app);
+    }
+    if (isPersons || (!isOwn && !closeMenus())) {
+      throw PlimCore::PersonActive("a menu of " + nameOf(menus.front()) + " is open, which gets all keys and clicks",
+                                   typed);
+    }
+  }
+  noteStep(who);
+}
+
+std::vector<Window> KeyboardOwner::ownMenus() {
+  const PlimCore::Actor* agent = agentNow();
+  if (!agent) return {};
+  const std::string who = agent->identity().value_or("");
+  std::vector<Window> menus = look();
+  {
+    Base::Monitor::Hold hold(monitor_);
+    if (open_ && open_->agent != who) return {};
+  }
+  noteStep(who);
+  return menus;
+}
+
+bool KeyboardOwner::closeMenus() {
+  const std::optional<uint16_t> escape = KeyCodes::code("escape");
+  // One that is just opening may not hear it, and one too many would close what lies behind.
+  constexpr double patience = 1;
+  for (int unheard = 0; unheard < 3 && !Base::currentStop().stop_requested();) {
+    const size_t open = windows_.openMenus().size();
+    if (open == 0) return true;
+    for (bool down : {true, false}) input_.key(*escape, down, 0);
+    unheard += !Base::within(patience, nextLook, [&] { return windows_.openMenus().size() < open; });
+  }
+  return false;
+}
+
+bool KeyboardOwner::closesNewMenu(pid_t pid, const std::vector<Window>& before) {
+  const auto isOpen = [this, pid, known = numbersOf(before)] {
+    return std::ranges::any_of(windows_.openMenus(),
+                               [&](const Window& each) { return each.pid == pid && !known.contains(each.number); });
+  };
+  if (Base::within(0.5, nextLook, isOpen)) {
+    closeMenus();
+    return true;
+  }
+  looking_.start([this, isOpen] {
+    if (Base::within(2 * opening, 5 * nextLook, isOpen)) closeMenus();
+  });
+  return false;
+}
+
+/// The open menus, having settled whose they are: of whoever pressed something last before they showed.
+std::vector<Window> KeyboardOwner::look() {
+  std::vector<Window> menus = windows_.openMenus();
+  const std::set<uint32_t> numbers = numbersOf(menus);
+  Base::Monitor::Hold hold(monitor_);
+  if (menus.empty()) {
+    open_.reset();
+    return menus;
+  }
+  const bool isKnown =
+      open_ && std::ranges::any_of(open_->windows, [&](uint32_t each) { return numbers.contains(each); });
+  if (!isKnown) open_ = {{}, step_ && step_->at > pressed_ ? std::optional(step_->agent) : std::nullopt};
+  open_->windows = numbers;  // one leads to the next
+  return menus;
+}
+
+void KeyboardOwner::noteStep(const std::string& agent) {
+  {
+    Base::Monitor::Hold hold(monitor_);
+    step_ = {agent, clock_.now()};
+    if (std::exchange(isWatching_, true)) return;
+  }
+  // A menu comes up a while after the step, and whose it is has to be known before the person's next key.
+  looking_.start([this] {
+    while (Base::pause(Base::monotonicClock(), 5 * nextLook) && staysWatching()) look();
+  });
+}
+
+bool KeyboardOwner::staysWatching() {
+  Base::Monitor::Hold hold(monitor_);
+  return isWatching_ = clock_.now() < step_->at + opening;
+}
+
+void KeyboardOwner::keepComposed() {
+  {
+    Base::Monitor::Hold hold(monitor_);
+    if (!std::exchange(mayCompose_, false)) return;
+  }
+  input_.keepComposed();
+}
+
+void KeyboardOwner::personDid(PlimCore::HandUse what) {
+  using PlimCore::HandUse;
+  {
+    Base::Monitor::Hold hold(monitor_);
+    touched_ = clock_.now();
+    if (what == HandUse::moves) return;
+    pressed_ = touched_;
+    if (what == HandUse::picks) return;
+    mayCompose_ = true;
+    if (!open_ || !open_->agent) return;
+    open_->agent.reset();
+  }
+  looking_.start([this] {
+    // The key itself may close it.
+    if (Base::pause(Base::monotonicClock(), 2 * nextLook)) closeMenus();
+  });
+}
+
+std::string KeyboardOwner::nameOf(const Window& menu) const {
+  const std::optional<Desktop::App> app = apps_.ofPid(menu.pid);
+  return app && !app->name.empty() ? app->name : menu.owner.empty() ? "another program" : menu.owner;
+}
+
+}  // namespace plim_host

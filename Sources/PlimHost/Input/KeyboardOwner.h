@@ -1,0 +1,88 @@
+#pragma once
+
+#include <sys/types.h>
+
+#include <memory>
+#include <optional>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "Base/Threads/Bound.h"
+#include "Base/Threads/Monitor.h"
+#include "Base/Threads/Task.h"
+#include "Desktop/Windows/Windows.h"
+#include "PlimCore/Session/Interfaces.h"
+
+namespace Desktop {
+class Apps;
+class Input;
+}  // namespace Desktop
+
+namespace plim_host {
+
+/// To whom keys and clicks would go now. There is one keyboard for all: the window in front has it, and a menu that is
+/// open takes it from every window. Any thread.
+class KeyboardOwner {
+ public:
+  /// For which application the input of the running step is, and how many characters have gone in.
+  struct Aim {
+    std::string app;
+    std::shared_ptr<int> typed = std::make_shared<int>(0);
+  };
+  static const Base::Bound<Aim> aim;
+
+  /// All live longer.
+  KeyboardOwner(Desktop::Windows& windows, Desktop::Apps& apps, Desktop::Input& input,
+                const Base::Clock& clock = Base::monotonicClock())
+      : windows_(windows), apps_(apps), input_(input), clock_(clock) {}
+
+  /// To be asked before each piece of what is sent. Throws a PlimCore::AgentError when it would go elsewhere than it is
+  /// meant to, and when agents are stopped. Menus that other agents left open, or that the person has forgotten, close.
+  void check();
+
+  /// The open menus of the agent that makes the running call, from front to back. Tell this before a step that may open
+  /// one.
+  std::vector<Desktop::Window> ownMenus();
+  /// With Escape. Whether none is open then.
+  bool closeMenus();
+  /// Waits for a moment whether the process opens a menu that is none of these, and closes it. Whether there was one;
+  /// one that comes up later closes too.
+  bool closesNewMenu(pid_t pid, const std::vector<Desktop::Window>& before);
+
+  /// Before a text goes into the field with the keyboard: a syllable that the person has left unfinished there stays.
+  void keepComposed();
+
+  /// The person's first key closes what an agent left open.
+  void personDid(PlimCore::HandUse what);
+
+ private:
+  struct Step {
+    std::string agent;
+    double at;
+  };
+  struct Open {
+    std::set<uint32_t> windows;
+    std::optional<std::string> agent;  ///< that opened it; missing for the person's
+  };
+
+  std::vector<Desktop::Window> look();
+  void noteStep(const std::string& agent);
+  bool staysWatching();
+  std::string nameOf(const Desktop::Window& menu) const;
+
+  Desktop::Windows& windows_;
+  Desktop::Apps& apps_;
+  Desktop::Input& input_;
+  const Base::Clock& clock_;
+  Base::Monitor monitor_;
+  std::optional<Step> step_ GUARDED_BY(monitor_);  ///< the last in which an agent may have opened something
+  std::optional<Open> open_ GUARDED_BY(monitor_);
+  double pressed_ GUARDED_BY(monitor_) = -1e9;  ///< by the person
+  double touched_ GUARDED_BY(monitor_) = clock_.now();
+  bool mayCompose_ GUARDED_BY(monitor_) = false;  ///< they pressed a key since that was last taken care of
+  bool isWatching_ GUARDED_BY(monitor_) = false;
+  Base::Tasks looking_{"plim.menus"};  // ends first
+};
+
+}  // namespace plim_host
