@@ -38,6 +38,7 @@ class Grants {
     std::optional<std::string> client = {};      ///< the name of who worked with it last
     std::optional<double> used = {};             ///< when; up to an hour before the last time
     std::optional<std::string> approvedBy = {};  ///< the key of the paired device on which the person said yes
+    std::optional<double> renewed = {};          ///< when its tokens were last replaced
     bool operator==(const Grant&) const = default;
   };
   using Store = RecordStore<Grant>;
@@ -62,6 +63,8 @@ class Grants {
   /// with a token that is good for a moment only. Later the old one is a copy that somebody took, and ends the grant.
   /// Throws like `issue`; then the old ones are still good.
   std::optional<Issued> renew(const std::string& refresh) const;
+  /// Gives the grant that has ended; missing when there was none. Throws when that could not be stored.
+  std::optional<Grant> end(const std::string& id) const;
   /// Ends a grant whose tokens somebody else may have.
   void endStolen(const std::string& id) const;
   /// The grant that lets the holder of the access token in.

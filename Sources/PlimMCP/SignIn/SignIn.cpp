@@ -35,6 +35,8 @@ constexpr double crowd = 60;          // seconds for which a crowd of strangers 
 constexpr double numberPause = 30;    // seconds without a card for a number after a no
 constexpr double firstQuiet = 60;     // seconds after a no in which a card wakes no phone; twice as long after the next
 constexpr int longestQuiet = 10;      // so often
+constexpr int enoughRefusals = 2;     // in a row, until new sign-ins get no card for a while
+constexpr double refusedPause = 60;   // seconds
 constexpr int64_t noCard = 0;
 
 std::string valueOf(const Fields& fields, const std::string& name) {
@@ -307,8 +309,9 @@ bool SignIn::ask(Base::Monitor::Hold& hold, const std::string& key, const Begun&
 }
 
 /// Where one more card of a sign-in may go: `noCard` where there is room, else that of a browser that has gone, which
-/// gives its place away.
+/// gives its place away. After one no and another there is none for a while.
 std::optional<int64_t> SignIn::place() {
+  if (now() < noneUntil_) return std::nullopt;
   const auto isOpen = [](const auto& each) { return !each.second.approved; };
   if (std::ranges::count_if(asks_, isOpen) < mostOpen) return noCard;
   const auto silent = std::ranges::min_element(asks_, {}, [&](const auto& each) {
@@ -370,7 +373,7 @@ void SignIn::numberEnded(const CardDesk::End& end) {
 
 /// Takes the number of this browser, if the person has typed it.
 std::optional<SignIn::Typed> SignIn::typed(const std::string& key) {
-  std::erase_if(typed_, [&](const auto& each) HOLDING(monitor_) { return each.second.until <= now(); });
+  std::erase_if(typed_, [&](const auto& each) { return each.second.until <= now() || !counts(each.second.by); });
   const auto found = typed_.empty() ? typed_.end() : typed_.find(numberOf(key));
   return found == typed_.end() ? std::nullopt : std::optional(typed_.extract(found).mapped());
 }
@@ -387,13 +390,14 @@ std::string SignIn::newNumber() const {
 void SignIn::noteAnswer(bool approved) {
   refusals_ = approved ? 0 : std::min(refusals_ + 1, longestQuiet);
   quietUntil_ = approved ? 0 : now() + firstQuiet * (1 << (refusals_ - 1));
+  noneUntil_ = refusals_ < enoughRefusals ? 0 : now() + refusedPause;
 }
 
 /// Where the browser returns to with the answer.
 std::string SignIn::collected(Ask ask) {
   const std::string address = valueOf(ask.fields, "redirect_uri");
   std::string added = "error=access_denied";
-  if (*ask.approved) {
+  if (*ask.approved && counts(ask.by)) {
     const std::string code = randomToken();
     std::erase_if(codes_, [&](const auto& each) { return each.second.until <= now(); });
     codes_[code] = {.challenge = valueOf(ask.fields, "code_challenge"),
@@ -430,6 +434,11 @@ HTTPResponse SignIn::exchange(const Fields& form) {
     return invalid("invalid_grant");
   }
   const Grants::Issued issued = services_.grants.issue(pending->asker, pending->approvedBy);
+  // Only now: whoever takes a device off, and then all that it let in, finds this one.
+  if (!counts(pending->approvedBy)) {
+    services_.grants.end(issued.id);
+    return invalid("invalid_grant");
+  }
   noteGrant(code, issued.id);
   return tokens(issued);
 }

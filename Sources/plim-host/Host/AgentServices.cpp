@@ -82,7 +82,7 @@ struct AgentServices::Parts {
   Credentials credentials{ground, secrets, answers, records.cards};
   HostHandoffs handoffs{ground, secrets, answers, credentials};
   VaultInputHost input{ground, secrets, answers, credentials};
-  FileExchange files{ground};
+  FileExchange files{ground, core.core};
   HostFill fill{ground, secrets, answers, desktop, core, ownLanguage()};
 
   /// Each adds itself to the doors, in this order.

@@ -26,7 +26,7 @@ HostDesktop::HostDesktop(const PlimCore::Policy& policy)
       apps(Desktop::makeApps(
           *windows, [this] { return session->locked(); }, isLentBrowser)),
       accessibility(Desktop::makeAccessibility(policy.agentAXTimeout, *windows)),
-      input(std::make_unique<SeeThroughInput>(Desktop::makeInput(), *windows, HiddenWindows::holds)),
+      input(std::make_unique<SeeThroughInput>(Desktop::makeInput(), *windows, timer, HiddenWindows::holds)),
       clipboard(Desktop::makeClipboard()),
       capture(Desktop::makeCapture(*windows, HiddenWindows::holds, [this] { return session->locked(); })),
       text(Desktop::makeTextReader(timer)) {}

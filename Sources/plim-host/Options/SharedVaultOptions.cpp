@@ -5,6 +5,7 @@
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Vault/SwitchStore.h"
+#include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/OptionPages.h"
 #include "PlimProtocol/Messages/Options.h"
@@ -17,7 +18,6 @@
 #include "plim-host/Options/OptionRows.h"
 #include "plim-host/Options/VaultJoins.h"
 #include "plim-host/Options/VaultTalks.h"
-#include "plim-host/Start/LaunchFile.h"
 
 /// The vault that devices share: who is in it, and the words by which one gets in.
 namespace plim_host {

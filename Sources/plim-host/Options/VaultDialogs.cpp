@@ -5,6 +5,7 @@
 #include "PlimCore/Vault/SwitchStore.h"
 #include "PlimCore/Vault/VaultValue.h"
 #include "PlimFill/Fill/AutoFillList.h"
+#include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/VaultDesk/KeepForm.h"
 #include "PlimHost/VaultDesk/VaultBrowser.h"
@@ -14,7 +15,6 @@
 #include "plim-host/Loop/HostVault.h"
 #include "plim-host/Loop/NotesRead.h"
 #include "plim-host/Options/VaultReads.h"
-#include "plim-host/Start/LaunchFile.h"
 
 namespace plim_host {
 namespace {

@@ -4,6 +4,7 @@
 #include "Base/UnlessEmpty.h"
 #include "PlimCore/Secrets/SecretRef.h"
 #include "PlimCore/Vault/ChangedNote.h"
+#include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Vault/VaultPlaces.h"
 #include "PlimProtocol/Messages/JSONWire.h"
@@ -17,7 +18,6 @@
 #include "plim-host/Loop/VaultCheck.h"
 #include "plim-host/Options/FillNews.h"
 #include "plim-host/Options/VaultNews.h"
-#include "plim-host/Start/LaunchFile.h"
 
 namespace plim_host {
 namespace {
@@ -209,6 +209,11 @@ void tell(Host& host, const OptionAsker& asker, const Outcome& outcome) {
   auto client = host.clients.find(*asker.device);
   if (client == host.clients.end()) return;
   sendOptions(host, client->second, Base::unlessEmpty(outcome.said));
+}
+
+std::optional<std::string> keyOf(const Host& host, const OptionAsker& asker) {
+  const auto client = host.clients.find(asker.device.value_or(0));
+  return client == host.clients.end() ? std::nullopt : client->second.key;
 }
 
 Lang languageOf(const Host& host, const OptionAsker& asker) {

@@ -44,5 +44,7 @@ void joinVault(Host& host, const PlimProtocol::JoinVault& join, const std::strin
 /// Tells the asker alone what became of it. A device gets its options with that at once, however long they are.
 void tell(Host& host, const OptionAsker& asker, const Outcome& outcome);
 PlimWords::Lang languageOf(const Host& host, const OptionAsker& asker);
+/// The key of the device that asks; missing for somebody at this desktop.
+std::optional<std::string> keyOf(const Host& host, const OptionAsker& asker);
 
 }  // namespace plim_host

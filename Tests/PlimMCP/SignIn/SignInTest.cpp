@@ -70,7 +70,14 @@ class SignInTest : public RemoteDoor {
     return ask("POST", "/mcp", R"({"id":1,"method":"ping"})", {{"authorization", "Bearer " + token}}).status;
   }
 
-  SignIn signIn{services()};
+  SignIn::Services withDevices() {
+    SignIn::Services all = services();
+    all.isPaired = [this](const std::string&) { return isPaired; };
+    return all;
+  }
+
+  bool isPaired = true;
+  SignIn signIn{withDevices()};
   std::string page, cookie;
 };
 
@@ -132,6 +139,44 @@ TEST_F(SignInTest, TellsTheAgentOfARefusal) {
   begin();
   signIn.answer(devices.last().id, false, "phone");
   EXPECT_EQ(returned()["error"], "access_denied");
+}
+
+/// Whoever holds a lost phone may have said yes just before it was forgotten.
+TEST_F(SignInTest, TakesNoYesOfAForgottenDevice) {
+  const auto approve = [&] {
+    isPaired = true;
+    cookie.clear();
+    begin();
+    desk.answer(devices.last().id, 1, {}, "phone", "phone-key");
+  };
+  approve();
+  isPaired = false;
+  EXPECT_EQ(returned()["error"], "access_denied");
+  approve();
+  const std::string code = returned()["code"];
+  EXPECT_FALSE(code.empty());
+  isPaired = false;
+  EXPECT_EQ(exchange(code).status, 400);
+  EXPECT_TRUE(grantStore.load().empty());
+}
+
+/// The person lets their own browser in by its number then, as past any crowd.
+TEST_F(SignInTest, AsksNoMoreAfterTwoRefusals) {
+  const auto stranger = [&] {
+    cookie.clear();
+    begin();
+  };
+  for (int i = 0; i < 2; i++) {
+    stranger();
+    EXPECT_FALSE(devices.last().takesNumber);
+    signIn.answer(devices.last().id, false, "phone");
+  }
+  for (int i = 0; i < 20; i++) stranger();
+  EXPECT_EQ(devices.shown.size(), 3u);
+  EXPECT_TRUE(devices.last().takesNumber);
+  clock.advance(60);
+  stranger();
+  EXPECT_FALSE(devices.last().takesNumber);
 }
 
 TEST_F(SignInTest, GivesACodeOneTry) {
@@ -366,9 +411,21 @@ TEST_F(SignInTest, EndsAGrantWhoseTokenSomebodyTook) {
   EXPECT_FALSE(book.lives(first.id));
   EXPECT_EQ(stolen, std::vector<std::string>{"a"});
   EXPECT_FALSE(book.renew("no token of anybody"));
+  // The host began anew: what it answered in the minute before is not known, all that is older is.
+  const Grants::Issued third = book.issue("c"), fourth = book.issue("d");
+  book.renew(third.refresh);
+  clock.advance(50);
+  book.renew(fourth.refresh);
+  clock.advance(20);
+  const Grants next(policy, clock, grantStore, [&](const Grants::Grant& grant) { stolen.push_back(grant.asker); });
+  EXPECT_FALSE(next.renew(third.refresh));
+  EXPECT_FALSE(next.renew(fourth.refresh));
+  EXPECT_FALSE(next.lives(third.id));
+  EXPECT_TRUE(next.lives(fourth.id));
+  EXPECT_EQ(stolen, (std::vector<std::string>{"a", "c"}));
   clock.advance(policy.mcpGrantRefreshLife);
   EXPECT_FALSE(book.renew(other.refresh)) << "its time is over";
-  EXPECT_EQ(stolen.size(), 1u);
+  EXPECT_EQ(stolen.size(), 2u);
 }
 
 }  // namespace PlimMCP
