@@ -50,7 +50,6 @@ class FittedPage : public ScrollPage {
   void fit() { fit(beside_); }
 
  protected:
-  void moveEvent(QMoveEvent*) override;
   bool eventFilter(QObject* of, QEvent* event) override;
 
  private:
