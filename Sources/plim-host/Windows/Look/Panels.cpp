@@ -3,6 +3,7 @@
 #include <QEvent>
 #include <QPainter>
 #include <QScreen>
+#include <QTimer>
 #include <algorithm>
 
 #include "plim-host/Windows/Look/Symbols.h"
@@ -78,6 +79,13 @@ void FittedPage::fit(int beside) {
       content.hasHeightForWidth() ? content.totalHeightForWidth(width_) : content.totalSizeHint().height();
   if (height <= 0) return;  // content that is not laid out yet: a window without a height would leave the screen
   setFixedSize(width_, std::min(height, screen()->availableGeometry().height() - aroundWindows - beside));
+}
+
+/// One that grows while it moves up keeps, where it came into sight, what Qt drew there before.
+void FittedPage::resizeEvent(QResizeEvent* event) {
+  constexpr int untilPlaced = 50;  // ms
+  ScrollPage::resizeEvent(event);
+  QTimer::singleShot(untilPlaced, widget(), qOverload<>(&QWidget::update));
 }
 
 bool FittedPage::eventFilter(QObject* of, QEvent* event) {

@@ -50,6 +50,7 @@ class FittedPage : public ScrollPage {
   void fit() { fit(beside_); }
 
  protected:
+  void resizeEvent(QResizeEvent* event) override;
   bool eventFilter(QObject* of, QEvent* event) override;
 
  private:
