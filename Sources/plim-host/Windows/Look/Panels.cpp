@@ -3,6 +3,7 @@
 #include <QEvent>
 #include <QPainter>
 #include <QScreen>
+#include <QTimer>
 #include <algorithm>
 
 #include "plim-host/Windows/Look/Symbols.h"
@@ -80,8 +81,12 @@ void FittedPage::fit(int beside) {
   setFixedSize(width_, std::min(height, screen()->availableGeometry().height() - aroundWindows - beside));
 }
 
-/// One that grows and moves up at once was below the window's edge for a moment, and Qt takes over what it drew there.
-void FittedPage::moveEvent(QMoveEvent*) { viewport()->update(); }
+/// One that grows while it moves up keeps, where it came into sight, what Qt drew there before.
+void FittedPage::resizeEvent(QResizeEvent* event) {
+  constexpr int untilPlaced = 50;  // ms
+  ScrollPage::resizeEvent(event);
+  QTimer::singleShot(untilPlaced, widget(), qOverload<>(&QWidget::update));
+}
 
 bool FittedPage::eventFilter(QObject* of, QEvent* event) {
   if (of == widget() && event->type() == QEvent::LayoutRequest) fit();

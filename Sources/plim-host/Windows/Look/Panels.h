@@ -50,7 +50,7 @@ class FittedPage : public ScrollPage {
   void fit() { fit(beside_); }
 
  protected:
-  void moveEvent(QMoveEvent*) override;
+  void resizeEvent(QResizeEvent* event) override;
   bool eventFilter(QObject* of, QEvent* event) override;
 
  private:

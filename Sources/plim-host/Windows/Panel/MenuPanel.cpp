@@ -25,6 +25,7 @@ constexpr int dotSide = 8;
 constexpr int edge = 8;  // between the panel and the edges of the screen
 constexpr int shortestRenewal = 100;
 constexpr int reopenPause = 250;
+constexpr int untilManaged = 500;  // ms until a window manager has done with a new window
 
 QLabel* line(const std::string& text, const Type& type = {}) { return new ShortenedLabel(text, type, Qt::ElideRight); }
 
@@ -164,7 +165,8 @@ void MenuPanel::renew(const Part& part) {
   part.place->setVisible(made);
   if (!made) return;
   part.place->layout()->addWidget(made);
-  made->show();  // until then it takes no room
+  made->show();                      // until then it takes no room
+  part.place->layout()->activate();  // or what is around it would go by its height before
   if (auto* again = name.isEmpty() ? nullptr : made->findChild<QWidget*>(name)) again->setFocus();
 }
 
@@ -192,12 +194,16 @@ void MenuPanel::cardsPlaced(bool byPerson) {
   for (QuestionCard* each : cards_) each->placed(byPerson);
 }
 
-/// Puts the hidden panel there with the frame that its window manager will give it; what Qt knows of an earlier frame
-/// would move it.
+/// Puts what is inside of the hidden panel's frame there. Where Qt takes that to be once it shows may differ by parts
+/// of the frame, so only what the person moves it by is read from there.
 void MenuPanel::place(const QPoint& at) {
+  placedAt_ = at;
+  shownAt_.reset();
+  QTimer::singleShot(untilManaged, this, [this] {
+    if (isVisible()) shownAt_ = pos();
+  });
   winId();  // makes the window
   setGeometry({at, size()});
-  windowHandle()->setFramePosition(at);
 }
 
 void MenuPanel::openAt(const QRect& item) {
@@ -222,7 +228,7 @@ void MenuPanel::becomeWindow(Qt::WindowFlags more) {
   renew();
   if (isVisible()) return;
   const QRect room = QGuiApplication::primaryScreen()->availableGeometry();
-  place(wasWindow ? leftAt_ : QPoint(room.right() - width() - 3 * edge, room.top() + 3 * edge));
+  place(wasWindow ? placedAt_ : QPoint(room.right() - width() - 3 * edge, room.top() + 5 * edge));
 }
 
 void MenuPanel::openAsWindow(bool quietly) {
@@ -239,7 +245,6 @@ void MenuPanel::comeUp() {
   }
   // Window managers give a new window the keyboard, or put it behind the one that has it, unless it takes no keys and
   // belongs above the others from the start.
-  constexpr int untilManaged = 500;
   hide();
   setAttribute(Qt::WA_ShowWithoutActivating);
   becomeWindow(Qt::WindowStaysOnTopHint);
@@ -260,7 +265,7 @@ void MenuPanel::rest() {
 
 void MenuPanel::hideEvent(QHideEvent*) {
   closed_.start();
-  leftAt_ = pos();
+  if (shownAt_) placedAt_ += pos() - *std::exchange(shownAt_, std::nullopt);
 }
 
 void MenuPanel::changeEvent(QEvent* event) {

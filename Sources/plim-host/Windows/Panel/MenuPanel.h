@@ -72,8 +72,9 @@ class MenuPanel : public QWidget {
   MenuPage wanted_, shown_;
   bool isNew_ = true;
   bool above_ = false;
-  Qt::WindowFlags more_ = {};  ///< of the window that it is
-  QPoint leftAt_;              ///< where it was before it was hidden
+  Qt::WindowFlags more_ = {};      ///< of the window that it is
+  QPoint placedAt_;                ///< without its frame
+  std::optional<QPoint> shownAt_;  ///< where that is for Qt
   QTimer later_, closed_, left_;
 };
 
