@@ -21,8 +21,8 @@ class WatchedBrowser {
   virtual ~WatchedBrowser() = default;
   /// Without one nobody watches. Pictures are of the tab that is the person's turn, else of the one used last.
   virtual void watch(std::optional<Watcher> watcher) = 0;
-  /// Done in the tab only while it is the person's turn.
-  virtual void hand(PlimProtocol::BrowserHand hand) = 0;
+  /// Done in the tab only while it is the person's turn. `device` is where they did it.
+  virtual void hand(PlimProtocol::BrowserHand hand, std::string device) = 0;
   /// Nobody can see that the tab is the person's turn.
   virtual void unseen(const std::string& tab) = 0;
 };

@@ -41,6 +41,7 @@ class PrivateBrowserTest : public testing::Test {
   std::atomic<int> asked = 0;         ///< so many cards
   std::string letters;                ///< of a captcha, as the person reads them
   Base::Mailbox<PlimProtocol::TabTurn> turns;
+  std::vector<std::string> passwords;  ///< that they typed in their turn
   PlimCore::BrowserSettings rules;
   PlimCore::Policy policy;
   TestHost host;
@@ -48,6 +49,7 @@ class PrivateBrowserTest : public testing::Test {
   PlainFilter filter;
   std::string styles;
   std::vector<std::string> log;
+  std::vector<std::string> ends;  ///< of turns that no card ended
   std::vector<std::pair<PlimCore::Passkey, std::string>> made;
   std::vector<PlimProtocol::BrowserPointer> steps;
   std::mutex lock;

@@ -98,6 +98,22 @@ const InstalledApp* withId(const Catalogue::All& apps, std::string_view id) {
   return best;
 }
 
+std::vector<std::string> nearest(const std::vector<InstalledApp>& apps, std::string_view name) {
+  const std::string_view word = name.substr(name.rfind('.') + 1);
+  std::vector<std::string> listed, similar;
+  for (const InstalledApp& each : apps) {
+    if (!each.listed) continue;
+    std::string text = each.id + " (" + each.name + ")";
+    const std::string known = each.id + " " + each.name + " " + each.program;
+    if (!word.empty() && Base::containsIgnoringCase(known, word)) similar.push_back(text);
+    listed.push_back(std::move(text));
+  }
+  std::vector<std::string>& named = similar.empty() ? listed : similar;
+  constexpr size_t most = 40;
+  if (named.size() > most) named.resize(most);
+  return std::move(named);
+}
+
 std::string fullPath(const std::string& program) {
   char* found = g_find_program_in_path(program.c_str());
   std::string path = orEmpty(found);

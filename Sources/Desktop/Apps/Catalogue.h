@@ -41,6 +41,9 @@ class Catalogue {
 /// Null when none has it. Valid as long as `apps`.
 const InstalledApp* withId(const Catalogue::All& apps, std::string_view id);
 
+/// Those of the person's menus that may be meant by a name that none has, else all: nobody can guess their ids.
+std::vector<std::string> nearest(const std::vector<InstalledApp>& apps, std::string_view name);
+
 /// Where a command's program lies; empty when it is not there.
 std::string fullPath(const std::string& program);
 

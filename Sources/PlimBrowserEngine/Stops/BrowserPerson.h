@@ -22,6 +22,7 @@ struct TurnAsked {
 struct BrowserPerson {
   /// Chooses how a block is met, at once.
   std::function<PlimCore::Way(const PlimCore::Block&)> way;
+  std::string ownChrome = {};  ///< their own browser, as agents name it
   /// Whether somebody has the cards that are shown now. A turn may be seen without.
   std::function<bool()> getsCards;
   using Choices = std::vector<PlimCore::AskChoice>;
@@ -37,10 +38,14 @@ struct BrowserPerson {
   /// The same beside the picture of a tab, on a card that takes the letters of a captcha.
   std::function<Typed(const PlimWords::Phrase& question, const Choices& choices, const std::string& tab, double wait)>
       askTyped;
+  /// Keeps how a turn ended that no card ended: `choice` is missing when its time ran out, `by` is the device.
+  std::function<void(const PlimWords::Phrase& question, const Choice& choice, const std::string& by)> ended;
   /// Tells which tab is the person's turn; returns at once.
   std::function<void(const PlimProtocol::TabTurn&, const TurnAsked&)> turn;
   /// Holds the text of a private key that a page gave; the reference for it, or nothing for other texts.
   std::function<std::optional<std::string>(const std::string& text)> holdKey;
+  /// Learns a password that they typed into the page at that address: agents are not to read it anywhere.
+  std::function<void(const std::string& password, const std::string& address)> typedPassword;
 };
 
 }  // namespace PlimBrowserEngine

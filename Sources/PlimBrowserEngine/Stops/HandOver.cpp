@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Settings/BrowserPolicy.h"
 
@@ -23,11 +24,17 @@ std::string said(const std::optional<AskChoice>& choice) {
   return choice ? say(PlimCore::title(*choice), PlimWords::Lang::ko) : "nothing in time";
 }
 
+BlockRule::HandedOver handedOver(const Block& block, const std::string& tab) {
+  const PlimCore::Actor* agent = PlimCore::Actor::current.get();
+  return {block, tab, agent ? agent->identity().value_or("") : ""};
+}
+
 }  // namespace
 
 HandOver::HandOver(Services services)
     : services_(std::move(services)),
-      live_({services_.tabs, services_.hands, services_.watch, services_.captchas, services_.person, services_.policy,
+      live_({services_.tabs, services_.reader, services_.hands, services_.watch, services_.captchas, services_.person,
+             services_.policy, services_.hide,
              [this](const auto& dialog, const auto& tab) { return answered(dialog, tab); }, services_.log}),
       desktop_({services_.chrome, services_.tabs, services_.person, services_.policy, services_.log}) {}
 
@@ -76,7 +83,8 @@ void HandOver::follow(const AskChoice& choice, const Stop& stop, const std::stri
     services_.tabs.with(tab, [&](Tab& it) { it.captcha.declined.insert(block.url); });
   }
   services_.answers.refuse(stop, tab);
-  throw BrowserBlocked(block, {choice.kind == Kind::ownChrome ? Plain::ownChrome : Plain::declined});
+  if (choice.kind != Kind::ownChrome) throw BrowserBlocked(block, {Plain::declined});
+  throw BrowserBlocked(block, {BrowserBlocked::End::OwnChrome{services_.person.ownChrome}});
 }
 
 void HandOver::live(const Stop& stop, const std::string& tab, const std::vector<AskChoice>& also) {
@@ -130,7 +138,8 @@ void HandOver::show(const Stop& stop, const std::string& tab) {
 void HandOver::finished(const Block& block, const std::string& tab) {
   {
     Base::Monitor::Hold hold(monitor_);
-    done_ = {block.kind, block.site(), Base::systemWallClock().since1970()};
+    forget(handedOver(block, tab));
+    done_.push_back({handedOver(block, tab), Base::systemWallClock().since1970()});
   }
   try {
     services_.tabs.settle(tab);  // what they did last may have begun another page
@@ -150,10 +159,16 @@ bool HandOver::answered(const Stop& dialog, const std::string& tab) {
   return true;
 }
 
-bool HandOver::justDid(const Block& block) {
+bool HandOver::justDid(const Block& block, const std::string& tab) {
   Base::Monitor::Hold hold(monitor_);
-  const double now = Base::systemWallClock().since1970();
-  return BlockRule::justDone(block, done_, now, services_.policy.browserHandOverQuiet);
+  return forget(handedOver(block, tab));
+}
+
+/// True when the person did it lately. What is longer ago goes too.
+bool HandOver::forget(const BlockRule::HandedOver& what) {
+  const double since = Base::systemWallClock().since1970() - services_.policy.browserHandOverQuiet;
+  std::erase_if(done_, [&](const Done& each) { return each.at <= since; });
+  return std::erase_if(done_, [&](const Done& each) { return BlockRule::isSame(each.what, what); }) > 0;
 }
 
 }  // namespace PlimBrowserEngine

@@ -22,12 +22,14 @@ class HandOver {
   struct Services {
     Chrome& chrome;
     Tabs& tabs;
+    PageReader& reader;
     Hands& hands;
     TabWatch& watch;
     Captchas& captchas;
     PageAnswers& answers;
     const BrowserPerson& person;
     const PlimCore::BrowserPolicy& policy;
+    std::function<void(const std::string& tab, const PageObject& field)> hide;  ///< what it holds, from agents
     std::function<void(const std::string&)> log;
   };
 
@@ -35,12 +37,16 @@ class HandOver {
 
   /// For a stop about which the person is to be asked. Throws BrowserBlocked unless it is done.
   void meet(const Stop& stop, const std::string& tab);
-  /// They did the same on the same site a moment ago.
-  bool justDid(const PlimCore::Block& block);
+  /// They did the same a moment ago. True once for what they did: handed over again, it is asked again.
+  bool justDid(const PlimCore::Block& block, const std::string& tab);
   LiveTurn& live() { return live_; }
 
  private:
   using Choices = std::vector<PlimCore::AskChoice>;
+  struct Done {
+    PlimCore::BlockRule::HandedOver what;
+    double at = 0;  ///< since 1970
+  };
 
   /// Those that can be followed here.
   Choices offered(Choices choices) const;
@@ -50,13 +56,14 @@ class HandOver {
   /// The captcha came back so often; the person chooses another way.
   void loop(const Stop& stop, const std::string& tab, int64_t rounds, Choices also);
   void finished(const PlimCore::Block& block, const std::string& tab);
+  bool forget(const PlimCore::BlockRule::HandedOver& what) HOLDING(monitor_);
   /// A dialog during the person's turn.
   bool answered(const Stop& dialog, const std::string& tab);
 
   const Services services_;
   Base::Monitor monitor_;
-  std::optional<PlimCore::BlockRule::Done> done_ GUARDED_BY(monitor_);  // what the person did last
-  std::set<std::string> looping_ GUARDED_BY(monitor_);                  // sites whose captcha takes no taps in a tab
+  std::vector<Done> done_ GUARDED_BY(monitor_);         // what the person did lately, until an agent asks again
+  std::set<std::string> looping_ GUARDED_BY(monitor_);  // sites whose captcha takes no taps in a tab
   LiveTurn live_;
   DesktopTurn desktop_;
 };

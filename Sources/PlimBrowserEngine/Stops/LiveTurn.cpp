@@ -34,15 +34,20 @@ class LiveTurn::Place {
   explicit Place(LiveTurn& turn) : turn_(turn) {
     Base::Monitor::Hold hold(turn_.monitor_);
     taken_ = hold.wait([&]() HOLDING(turn_.monitor_) { return !turn_.playing_; });
-    if (taken_) turn_.playing_ = std::make_unique<Base::Worker>("plim.hands");
+    if (!taken_) return;
+    const Services& its = turn_.services_;
+    turn_.playing_ = std::make_unique<Playing>(
+        Playing{TurnTexts({its.tabs, its.reader, its.hands, its.hide, its.person.typedPassword})});
   }
   ~Place() {
     if (!taken_) return;
-    std::unique_ptr<Base::Worker> playing;  // ends when what it has begun is done
     Base::Monitor::Hold hold(turn_.monitor_);
-    playing = std::move(turn_.playing_);
+    const std::unique_ptr<Playing> playing = std::move(turn_.playing_);
     hold.changed();
-    hold.away([&] { playing.reset(); });
+    hold.away([&] {
+      playing->worker.reset();  // when what it has begun is done
+      playing->texts.tell();
+    });
   }
 
   bool taken() const { return taken_; }
@@ -73,6 +78,10 @@ LiveTurn::End LiveTurn::run(const Block& block, const std::string& tab, const st
     }
   }
   end.seconds = clock.now() - began;
+  const bool isLate = !end.choice && !end.unseen && clock.now() >= until;
+  if ((end.choice && !end.onCard) || isLate) {
+    services_.person.ended(PlimCore::BlockRule::question(block), end.choice, end.by);
+  }
   services_.person.turn({}, {});
   services_.watch.follow();
   return end;
@@ -105,6 +114,8 @@ LiveTurn::End LiveTurn::stretch(const Block& whole, const std::string& tab, cons
   tabs.with(tab, [&](Tab& it) {
     if (!it.turn) return;  // another tab of this name
     end.choice = it.turn->end;
+    end.onCard = it.turn->onCard;
+    end.by = it.turn->by;
     end.unseen = it.turn->unseen;
     if (!end.choice && it.window != it.turn->window) end.window = it.window;
     if (!it.turn->held) it.withPerson.reset();
@@ -195,10 +206,10 @@ void LiveTurn::ask(const Block& block, const std::string& tab, const std::vector
                                  PlimCore::CardSight{PlimCore::CardSight::Tab{tab}}, wait);
     }
     if (!answer.choice) return;
-    if (answer.choice->kind != Kind::enter) return end(tab, *answer.choice);
+    if (answer.choice->kind != Kind::enter) return end(tab, *answer.choice, true);
     const auto letters =
         PlimCore::PersonInputs::value(PlimCore::PersonInput::text, answer.text.value_or(""), services_.policy);
-    if (letters && services_.captchas.write(tab, *letters)) return end(tab, *answer.choice);
+    if (letters && services_.captchas.write(tab, *letters)) return end(tab, *answer.choice, true);
     services_.log("tab " + tab + ": the captcha's letters did not go in (none given, or its field is gone)");
     services_.captchas.shows(tab);  // its page may have drawn another
   }
@@ -217,9 +228,11 @@ void LiveTurn::answerDialogs(const std::string& tab) {
   }
 }
 
-void LiveTurn::end(const std::string& tab, const AskChoice& choice) {
+void LiveTurn::end(const std::string& tab, const AskChoice& choice, bool onCard) {
   services_.tabs.with(tab, [&](Tab& it) {
-    if (goesOn(it)) it.turn->end = choice;
+    if (!goesOn(it)) return;
+    it.turn->end = choice;
+    it.turn->onCard = onCard;
   });
 }
 
@@ -231,16 +244,20 @@ void LiveTurn::unseen(const std::string& tab) {
 
 // The person's hands.
 
-void LiveTurn::hand(BrowserHand hand) {
+void LiveTurn::hand(BrowserHand hand, std::string device) {
   const std::string tab = hand.tab;
   Base::Monitor::Hold hold(monitor_);
-  const bool isPlayed = playing_ && playing_->post([this, hand = std::move(hand)] { play(hand); });
+  const bool isPlayed = playing_ && playing_->worker->post([this, hand = std::move(hand), device = std::move(device),
+                                                            &texts = playing_->texts] { play(hand, device, texts); });
   if (!isPlayed) services_.log(named(tab) + " dropped: no turn there");
 }
 
-void LiveTurn::play(const BrowserHand& hand) {
+void LiveTurn::play(const BrowserHand& hand, const std::string& device, TurnTexts& texts) {
   bool theirs = false;
-  services_.tabs.with(hand.tab, [&](Tab& it) { theirs = goesOn(it); });
+  services_.tabs.with(hand.tab, [&](Tab& it) {
+    theirs = goesOn(it);
+    if (theirs) it.turn->by = device;
+  });
   if (!theirs) return services_.log(named(hand.tab) + " dropped: no turn there");
   const std::string text = hand.text.value_or("");
   try {
@@ -250,9 +267,10 @@ void LiveTurn::play(const BrowserHand& hand) {
       case BrowserHand::Kind::scroll:
         return scroll(hand);
       case BrowserHand::Kind::text:
-        if (!text.empty()) services_.hands.insert(hand.tab, text);
+        if (!text.empty()) texts.insert(hand.tab, text);
         return;
       case BrowserHand::Kind::key:
+        if (text == "delete") return texts.remove(hand.tab);
         if (std::ranges::count(BrowserHands::keys, text)) services_.hands.press(hand.tab, text);
         return;
       case BrowserHand::Kind::done:

@@ -10,6 +10,7 @@
 #include "PlimBrowserEngine/Acting/Hands.h"
 #include "PlimBrowserEngine/Stops/BrowserPerson.h"
 #include "PlimBrowserEngine/Stops/Captchas.h"
+#include "PlimBrowserEngine/Stops/TurnTexts.h"
 #include "PlimBrowserEngine/Watching/TabWatch.h"
 
 namespace PlimBrowserEngine {
@@ -21,11 +22,13 @@ class LiveTurn {
   /// All of it outlives the turn.
   struct Services {
     Tabs& tabs;
+    PageReader& reader;
     Hands& hands;
     TabWatch& watch;
     Captchas& captchas;
     const BrowserPerson& person;
     const PlimCore::BrowserPolicy& policy;
+    std::function<void(const std::string& tab, const PageObject& field)> hide;  ///< what it holds, from agents
     /// Has the person answer a dialog; false when they did not. It may throw what an agent reads.
     std::function<bool(const Stop&, const std::string& tab)> meet;
     std::function<void(const std::string&)> log;
@@ -34,6 +37,8 @@ class LiveTurn {
   struct End {
     std::optional<PlimCore::AskChoice> choice;  ///< missing when time ran out, or the tab closed
     double seconds = 0;
+    bool onCard = false;  ///< a card's button ended it, and the history has it
+    std::string by;       ///< else the device on which the person did
     bool unseen = false;  ///< nobody could know of it
     std::string window;   ///< the person's tap opened it, and their turn goes on there
     int64_t rounds = 0;   ///< of a captcha that came back however often it was passed
@@ -45,7 +50,7 @@ class LiveTurn {
   End run(const PlimCore::Block& block, const std::string& tab, const std::vector<PlimCore::AskChoice>& also);
 
   /// What the person does, in its order; returns at once. Dropped when it is not their turn there.
-  void hand(PlimProtocol::BrowserHand hand);
+  void hand(PlimProtocol::BrowserHand hand, std::string device);
   void unseen(const std::string& tab);
 
  private:
@@ -64,15 +69,21 @@ class LiveTurn {
   void ask(const PlimCore::Block& block, const std::string& tab, const std::vector<PlimCore::AskChoice>& also);
   /// They freeze the page, and its picture does not show them.
   void answerDialogs(const std::string& tab);
-  void end(const std::string& tab, const PlimCore::AskChoice& choice);
+  void end(const std::string& tab, const PlimCore::AskChoice& choice, bool onCard = false);
 
-  void play(const PlimProtocol::BrowserHand& hand);
+  void play(const PlimProtocol::BrowserHand& hand, const std::string& device, TurnTexts& texts);
   void tap(const PlimProtocol::BrowserHand& hand);
   void scroll(const PlimProtocol::BrowserHand& hand);
 
+  /// What the person does, while there is a turn.
+  struct Playing {
+    TurnTexts texts;
+    std::unique_ptr<Base::Worker> worker = std::make_unique<Base::Worker>("plim.hands");  // ends first
+  };
+
   const Services services_;
   Base::Monitor monitor_;
-  std::unique_ptr<Base::Worker> playing_ GUARDED_BY(monitor_);  // what the person does, while there is a turn
+  std::unique_ptr<Playing> playing_ GUARDED_BY(monitor_);
 };
 
 }  // namespace PlimBrowserEngine

@@ -48,8 +48,8 @@ Stops::Stops(Services services)
                   .log = log_}),
       answers_(tabs_, downloads_, log_),
       captchas_({tabs_, policy_, [this](const auto& tab, const auto& block) { found(tab, block); }, log_}),
-      handOver_({services.chrome, tabs_, services.hands, services.watch, captchas_, answers_, person_, policy_, log_}) {
-}
+      handOver_({services.chrome, tabs_, services.reader, services.hands, services.watch, captchas_, answers_, person_,
+                 policy_, std::move(services.hide), log_}) {}
 
 void Stops::end() {
   captchas_.end();
@@ -287,7 +287,7 @@ std::optional<std::string> Stops::reported(const Block& reported, const std::str
   clear(tab);
   settle(tab);
   const Block block{reported.kind, tabs_.at(tab).url, reported.detail};
-  if (handOver_.justDid(block)) {
+  if (handOver_.justDid(block, tab)) {
     log_("tab " + tab + ": " + block.word() + " on " + block.site() + " reported again; the person did it just now");
     tabs_.note(tab, BlockRule::again(block));
     return toldAddress(block.url);

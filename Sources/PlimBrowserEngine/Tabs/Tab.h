@@ -27,6 +27,8 @@ struct Stop {
 /// The person works in the tab.
 struct Turn {
   std::optional<PlimCore::AskChoice> end;         ///< how it ended
+  bool onCard = false;                            ///< by a card's button
+  std::string by;                                 ///< the device on which the person last did something in the tab
   bool unseen = false;                            ///< it ends, as nobody knows of it
   bool held = false;                              ///< the tab waited for the person before
   std::string window;                             ///< that was the last one then
@@ -46,6 +48,7 @@ struct Tab {
   std::string target;   ///< the browser names the page by this
   std::string session;  ///< the browser's events about it come with this
   std::string owner;    ///< the agent that it was made for: see Actor::identity
+  std::string who;      ///< its name
   int64_t used = 0;     ///< larger for a later use
   double usedAt = 0;    ///< seconds since 1970
   bool typed = false;   ///< something was typed into it

@@ -187,8 +187,10 @@ Phrase BlockRule::onScreen() {
       phrase("다 했어요"));
 }
 
-bool BlockRule::justDone(const Block& block, const std::optional<Done>& done, double now, double within) {
-  return done && done->kind == block.kind && done->site == block.site() && now - done->at < within;
+bool BlockRule::isSame(const HandedOver& one, const HandedOver& other) {
+  if (one.block.kind != other.block.kind || one.block.site() != other.block.site()) return false;
+  return one.block.kind != BlockKind::action ||
+         (one.block.detail == other.block.detail && one.tab == other.tab && one.agent == other.agent);
 }
 
 std::string BlockRule::again(const Block& block) {

@@ -33,15 +33,15 @@ PlimWords::Phrase shown(const Block& block);
 PlimWords::Phrase onCard();    ///< the note beside a tab's picture
 PlimWords::Phrase onScreen();  ///< the note beside a window of the desktop
 
-/// The last thing that the person did for an agent.
-struct Done {
-  BlockKind kind = BlockKind::action;
-  std::string site;
-  double at = 0;
-  bool operator==(const Done&) const = default;
+/// What an agent asked of the person, in which tab.
+struct HandedOver {
+  Block block;
+  std::string tab;
+  std::string agent;  ///< see Actor::identity
 };
-/// Whether the person did the same on the same site less than `within` seconds ago.
-bool justDone(const Block& block, const std::optional<Done>& done, double now, double within);
+/// Whether both are met by doing one of them. A captcha or sign-in is the site's; a step is one of its agent and tab,
+/// and what it is about.
+bool isSame(const HandedOver& one, const HandedOver& other);
 /// What an agent reads that asks for it again.
 std::string again(const Block& block);
 

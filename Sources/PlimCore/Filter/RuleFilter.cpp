@@ -37,9 +37,9 @@ SeenSecrets::Where whereOf(const TextSource& from) {
 /// What is known by its digest: the vault's values, and those seen in this run.
 class KnownNow {
  public:
-  KnownNow(const RuleFilter::Parts& parts, const std::string& around, bool isField = false,
+  KnownNow(const RuleFilter::Parts& parts, const std::string& around, bool isStrict, bool isField = false,
            const std::vector<WordForm>& held = {})
-      : vault_(parts.digests ? parts.digests->known() : nullptr), seen_(parts.seen->known(around)) {
+      : vault_(parts.digests ? parts.digests->known() : nullptr), seen_(parts.seen->known(around, isStrict)) {
     if (vault_ && !vault_->isEmpty()) known_.push_back({vault_.get(), SecretWhy::vault, SecretSure::kept});
     // The reason that is remembered with a seen value outweighs this one.
     if (!seen_.everywhere->isEmpty()) {
@@ -70,6 +70,7 @@ std::vector<Base::Range> rangesOf(const SecretFinds& finds) {
 
 RuleFilter::RuleFilter(const CorePolicy& policy, const SecretRulesFile& file, Parts parts)
     : finder_(ruleOf(policy, file), file),
+      isStrict_(file.level == SecretLevel::strict),
       reveal_(file.reveal.value_or(RevealMode::ask)),
       parts_(std::move(parts)),
       shown_(file.shown.value_or(std::vector<ShownValue>())) {}
@@ -82,7 +83,7 @@ std::shared_ptr<RuleFilter> RuleFilter::standard(const CorePolicy& policy) {
 }
 
 SecretFinds RuleFilter::find(std::string_view text, const TextSource& from, bool isRead) const {
-  const KnownNow known(parts_, whereOf(from).around, isField(from), from.held);
+  const KnownNow known(parts_, whereOf(from).around, isStrict_, isField(from), from.held);
   return withoutShown(text, isRead || from.kind == TextSource::Kind::screenText
                                 ? finder_.findRead(text, from.place, known())
                                 : finder_.find(text, from.place, known()));
@@ -114,9 +115,9 @@ SecretRef RuleFilter::reference(const SecretFind& find, std::string_view value, 
   const SeenSecrets::Where where = whereOf(from);
   // What was put in somewhere near is known there already, and nowhere else.
   if (names.empty() && find.why == SecretWhy::vault) {
-    return parts_.seen->reference(value, find.why, from, where, SecretSure::place);
+    return parts_.seen->reference(value, find.why, from, where, SecretSure::place, find.by);
   }
-  return names.empty() ? parts_.seen->reference(value, find.why, from, where, find.sure)
+  return names.empty() ? parts_.seen->reference(value, find.why, from, where, find.sure, find.by)
                        : parts_.seen->vaultReference(value, std::move(names), from, where);
 }
 
@@ -147,7 +148,7 @@ std::vector<Base::Range> RuleFilter::runs(std::string_view read, const TextSourc
 }
 
 std::string RuleFilter::veil(std::string_view text) const {
-  const KnownNow known(parts_, "");
+  const KnownNow known(parts_, "", isStrict_);
   return covered(text, withoutShown(text, finder_.findSure(text, TextPlace(), known())), TextSource::result);
 }
 

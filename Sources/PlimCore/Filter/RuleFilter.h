@@ -92,6 +92,7 @@ class RuleFilter : public SecretFilter, public GivenCodes, public PasskeySource,
   std::optional<std::string> stored(const std::string& name) const;
 
   const SecretFinder finder_;
+  const bool isStrict_;
   const RevealMode reveal_;
   const Parts parts_;
   mutable Base::Monitor monitor_;

@@ -153,13 +153,16 @@ void KeyRule::judge(std::string_view text, Base::Range piece, bool isInPath, Sec
   const bool isLabelled = SecretWords::isSecretLabel(label);
   const bool isNear = isLabelled || SecretWords::nameSecret(before(text, piece.from, nearChars));
   if (level == SecretLevel::loose && !isNear && !keyPage) return;
-  if (level != SecretLevel::strict && !keyPage) {
-    if (readsAsWords) return;
-    // What looks like something else needs a label that says otherwise.
-    if (!isLabelled && (isSum || isInPath || isSomethingElse(text, piece, label))) return;
-  }
+  // What looks like something else needs a label that says otherwise.
+  const bool isDoubtful =
+      !keyPage && (readsAsWords || (!isLabelled && (isSum || isInPath || isSomethingElse(text, piece, label))));
+  if (isDoubtful && level != SecretLevel::strict) return;
   const int signs = !readsAsWords + isNear;
-  into.push_back({piece, keyPage ? SecretWhy::keyPage : signs >= 2 ? SecretWhy::key : SecretWhy::likely});
+  into.push_back({.range = piece,
+                  .why = keyPage      ? SecretWhy::keyPage
+                         : signs >= 2 ? SecretWhy::key
+                                      : SecretWhy::likely,
+                  .by = isDoubtful ? FoundBy::strict : FoundBy::rule});
 }
 
 }  // namespace PlimCore

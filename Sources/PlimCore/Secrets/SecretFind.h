@@ -20,6 +20,7 @@ struct SecretFind {
   SecretSure sure = SecretSure::place;
   /// Only looks like a value that an agent put in there. None of these may be told from the others.
   bool isAlike = false;
+  FoundBy by = FoundBy::rule;
 
   std::string_view in(std::string_view text) const { return value ? std::string_view(*value) : range.of(text); }
 };

@@ -36,7 +36,7 @@ void findKnownIn(std::string_view text, std::span<const SecretFinder::Known> kno
     findAlike(text, each, false, into);
     if (!each.texts) continue;
     for (KnownTexts::Found& found : each.texts->find(text)) {
-      into.push_back({found.range, each.why, std::move(found.whole), each.sure});
+      into.push_back({found.range, each.why, std::move(found.whole), each.sure, false, FoundBy::known});
     }
     for (Base::Range word : WordForm::crowds(text, each.forms)) into.push_back({word, each.why, {}, each.sure});
   }
@@ -113,7 +113,7 @@ void addRests(const SecretFind& find, const SecretFinds& kept, SecretFinds& into
   if (each == kept.end() || each->range.from >= find.range.to) return into.push_back(find);
   if (find.why == SecretWhy::keyFile) return;  // the first and last line are no secret
   auto addRest = [&](size_t to) {
-    if (to >= from + shortestRest) into.push_back({{from, to}, find.why, {}, find.sure});
+    if (to >= from + shortestRest) into.push_back({{from, to}, find.why, {}, find.sure, false, find.by});
   };
   for (; each != kept.end() && each->range.from < find.range.to; ++each) {
     addRest(each->range.from);
@@ -175,6 +175,7 @@ SecretFinds merged(SecretFinds finds) {
     if (each.range == last.range) {
       last.sure = std::max(last.sure, each.sure);
       last.isAlike &= each.isAlike;
+      last.by = std::max(last.by, each.by);
       if (!last.value) last.value = std::move(each.value);
     }
     if (each.range.to <= last.range.to) continue;
@@ -262,7 +263,7 @@ SecretFinds SecretFinder::findRead(std::string_view text, const TextPlace& at, s
     findAlike(text, each, true, finds);
     if (!each.texts) continue;
     for (const KnownTexts::Found& found : each.texts->findRead(text))
-      finds.push_back({found.range, each.why, {}, each.sure});
+      finds.push_back({found.range, each.why, {}, each.sure, false, FoundBy::known});
   }
   findShapes(text, at, finds);
   own_.find(text, finds);

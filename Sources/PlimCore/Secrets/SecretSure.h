@@ -14,6 +14,13 @@ enum class SecretSure {
   kept    ///< the vault keeps it
 };
 
+/// What hides a value. Of those that find the same one the last counts.
+enum class FoundBy {
+  known,   ///< it was hidden before, which says nothing of the rules
+  strict,  ///< a rule that only the level "strict" has
+  rule
+};
+
 SecretSure surenessOf(SecretWhy why, std::string_view value);
 
 }  // namespace PlimCore

@@ -1,6 +1,7 @@
 #include "PlimCore/Secrets/SeenSecrets.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "Base/Random.h"
 #include "Base/Text/ASCII.h"
@@ -100,8 +101,26 @@ SecretRef SeenSecrets::remember(std::string_view value, const std::string& place
   return {SecretRef::Kind::seen, std::move(id)};
 }
 
+/// Once another rule has found a value it is hidden at every level.
+void SeenSecrets::note(std::string_view value, FoundBy by) {
+  if (by == FoundBy::known || (by == FoundBy::rule && strict_.empty())) return;
+  const KnownTexts::Entry entry = entryOf(value);
+  const auto noted = strict_.find(entry);
+  if (by == FoundBy::rule) {
+    if (noted != strict_.end() && std::exchange(noted->second, false)) known_.clear();
+  } else if (noted == strict_.end()) {
+    if (strict_.size() >= mostIDs) strict_.clear();
+    const bool isNew = std::ranges::none_of(seen_, [&](const auto& each) { return each.second.value == value; });
+    strict_.emplace(entry, isNew);
+  }
+}
+
 SecretRef SeenSecrets::reference(std::string_view value, SecretWhy why, const TextSource& from, const Where& where,
-                                 SecretSure sure) {
+                                 SecretSure sure, FoundBy by) {
+  {
+    Base::Monitor::Hold hold(monitor_);
+    note(value, by);
+  }
   return remember(value, where.place, {std::string(value), {}, why, from, sure, where.around});
 }
 
@@ -197,15 +216,15 @@ std::optional<SeenSecrets::Given> SeenSecrets::given(const SecretRef& ref) const
   return found->second;
 }
 
-SeenSecrets::Known SeenSecrets::known(const std::string& around) const {
+SeenSecrets::Known SeenSecrets::known(const std::string& around, bool isStrict) const {
   Base::Monitor::Hold hold(monitor_);
-  if (auto found = known_.find(around); found != known_.end()) return found->second;
+  if (auto found = known_.find({around, isStrict}); found != known_.end()) return found->second;
   constexpr size_t mostPlaces = 100;
   if (known_.size() >= mostPlaces) known_.clear();
-  return known_[around] = listed(around);
+  return known_[{around, isStrict}] = listed(around, isStrict);
 }
 
-SeenSecrets::Known SeenSecrets::listed(const std::string& around) const {
+SeenSecrets::Known SeenSecrets::listed(const std::string& around, bool isStrict) const {
   std::vector<KnownTexts::Entry> everywhere, here;
   std::vector<WordForm> forms, alike;
   auto addHere = [&](const std::vector<KnownTexts::Entry>& entries, const WordForm& form) {
@@ -214,6 +233,10 @@ SeenSecrets::Known SeenSecrets::listed(const std::string& around) const {
   };
   for (const auto& [id, seen] : seen_) {
     if (seen.value.empty() || !isRemembered(seen)) continue;
+    if (!isStrict && !strict_.empty()) {
+      const auto noted = strict_.find(entryOf(seen.value));
+      if (noted != strict_.end() && noted->second) continue;
+    }
     if (seen.canBeGuessed && !around.empty() && seen.around == around) {
       addHere({KnownTexts::entry(seen.value, salt_)}, WordForm::of(seen.value));
     }

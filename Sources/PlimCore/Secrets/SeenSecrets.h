@@ -46,7 +46,7 @@ class SeenSecrets {
   /// Remembers a value, why it was hidden and where it was read. Gives its reference; for a code that the person gave
   /// there, the one under which it was given.
   SecretRef reference(std::string_view value, SecretWhy why, const TextSource& from, const Where& where = {},
-                      SecretSure sure = SecretSure::form);
+                      SecretSure sure = SecretSure::form, FoundBy by = FoundBy::rule);
   /// The same for a value of the vault, which is not held itself.
   SecretRef vaultReference(std::string_view value, std::vector<std::string> keptAs, const TextSource& from,
                            const Where& where = {});
@@ -81,7 +81,8 @@ class SeenSecrets {
     /// Of the values that an agent put in here and that could be guessed: all that looks like them is covered.
     std::shared_ptr<const std::vector<WordForm>> alike;
   };
-  Known known(const std::string& around) const;
+  /// What only the level "strict" hid is looked for at that level alone.
+  Known known(const std::string& around, bool isStrict = false) const;
 
   /// Where what an agent copied was put in.
   static constexpr std::string_view clipboard = "clipboard";
@@ -105,7 +106,8 @@ class SeenSecrets {
   void remember(Put put);
   KnownTexts::Entry entryOf(std::string_view value) const;
   std::string idOf(std::string_view value, const std::string& place) HOLDING(monitor_);
-  Known listed(const std::string& around) const HOLDING(monitor_);
+  Known listed(const std::string& around, bool isStrict) const HOLDING(monitor_);
+  void note(std::string_view value, FoundBy by) HOLDING(monitor_);
 
   const size_t kept_;
   const uint64_t salt_;
@@ -118,9 +120,10 @@ class SeenSecrets {
   std::deque<Put> put_ GUARDED_BY(monitor_);                                         // the newest last
   std::map<std::string, Given> given_ GUARDED_BY(monitor_);                          // by id
   int64_t givenCount_ GUARDED_BY(monitor_) = 0;
-  std::string written_ GUARDED_BY(monitor_);  // the newest at the end
-  mutable std::map<std::string, Known> known_
-      GUARDED_BY(monitor_);  // by what is around; none after a change, until somebody asks
+  std::string written_ GUARDED_BY(monitor_);                       // the newest at the end
+  std::map<KnownTexts::Entry, bool> strict_ GUARDED_BY(monitor_);  // what "strict" hid: whether it alone did
+  mutable std::map<std::pair<std::string, bool>, Known> known_
+      GUARDED_BY(monitor_);  // by what is around, and the level; none after a change, until somebody asks
 };
 
 }  // namespace PlimCore

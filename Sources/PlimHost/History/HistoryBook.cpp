@@ -138,7 +138,7 @@ void fill(HistoryEntry& entry, const CardAnswer& card, const Reader& reader) {
   if (isByRule(card)) {
     entry.line = say(phrase("카드 없이 자동 승인"), reader.lang);
   } else if (card.device) {
-    entry.line = say(phrase("%@에서", *card.device), reader.lang);
+    entry.line = say(phrase("%@에서", LogWords::where(*card.device, reader.lang)), reader.lang);
   }
   entry.marks = {markOf(card, reader.lang)};
 }

@@ -20,7 +20,8 @@ std::string whoLine(PlimCore::AgentDoor door, const std::optional<std::string>& 
 HistoryCard cardOf(const PlimCore::CardAnswer& answer, std::optional<std::string> asked, PlimWords::Lang lang) {
   const auto how =
       answer.auto_.value_or(false) ? PlimWords::phrase("자동 승인 (카드 없이)") : PlimWords::phrase("승인 카드");
-  return {answer.at, std::move(asked), say(how, lang), markOf(answer, lang), answer.device};
+  const auto device = answer.device ? std::optional(LogWords::where(*answer.device, lang)) : std::nullopt;
+  return {answer.at, std::move(asked), say(how, lang), markOf(answer, lang), device};
 }
 
 /// Both have the same words.

@@ -3,6 +3,7 @@
 #include "Base/Text/Text.h"
 #include "Base/Time/LocalDate.h"
 #include "PlimCore/Person/PromptCard.h"
+#include "PlimHost/History/OwnPanel.h"
 
 namespace plim_host::LogWords {
 namespace {
@@ -89,6 +90,10 @@ std::string ending(const CardAnswer& card, Lang lang) {
   return {};
 }
 
+std::string where(const std::string& device, Lang lang) {
+  return device == ownPanel ? say(phrase("plim 패널"), lang) : device;
+}
+
 std::string line(const PlimCore::PinComment& comment, Lang lang) {
   std::vector<std::string> parts = {time(comment.at)};
   if (comment.appName) parts.push_back(*comment.appName);
@@ -108,7 +113,7 @@ std::string line(const CardAnswer& card, Lang lang) {
   if (card.auto_.value_or(false)) {
     parts.push_back(say(phrase("자동 승인"), lang));
   } else if (card.device) {
-    parts.push_back(*card.device);
+    parts.push_back(where(*card.device, lang));
   }
   parts.push_back(ending(card, lang));
   return Base::joined(parts, between);

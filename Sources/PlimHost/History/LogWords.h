@@ -22,6 +22,9 @@ std::string time(double at);
 std::string who(const std::optional<PlimCore::AgentDoor>& door, const std::optional<std::string>& client,
                 PlimWords::Lang lang);
 
+/// Where the person answered: on a device, by its name, or in the panel of this machine.
+std::string where(const std::string& device, PlimWords::Lang lang);
+
 /// What an agent did or wanted to.
 std::string title(const PlimCore::AgentAsk& ask, PlimWords::Lang lang);
 std::string title(const PlimCore::CardAsk& asked, PlimWords::Lang lang);

@@ -57,7 +57,12 @@ class ShownVault : public VaultBrowser {
     list.isReading = !vault.read() && !vault.failed();
     if (vault.failed())
       list.notice = {view_.text("금고를 읽지 못했어요"), "triangle-alert", view_.text(*vault.failed())};
-    if (vault.read() && sections.empty()) list.notice = {view_.text("항목이 없어요"), "key"};
+    if (vault.read() && sections.empty()) {
+      const char* how =
+          "설정 > 금고 > 값 넣기로 넣어요. 다른 비밀번호 관리자에서 내보낸 파일은 터미널에서 plim-host vault import "
+          "파일로 가져와요";
+      list.notice = {view_.text("항목이 없어요"), "key", vault.read()->empty() ? view_.text(how) : ""};
+    }
     return list;
   }
 
@@ -187,6 +192,8 @@ class ShownVault : public VaultBrowser {
 };
 
 }  // namespace
+
+const char* localAgents(bool isShared) { return isShared ? "컴퓨터마다 제 것만" : "이 Mac만"; }
 
 std::shared_ptr<const VaultBrowser> VaultBrowser::of(VaultDeskState state, VaultDeskActions actions,
                                                      const PlimCore::Policy& policy) {

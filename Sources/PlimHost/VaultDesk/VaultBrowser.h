@@ -35,8 +35,12 @@ struct VaultDeskState {
   VaultRead<std::vector<PlimCore::KeptSecret>> vault = {};
   std::vector<PlimMCP::AgentKeys::Key> keys = {};  ///< the newest first
   std::map<std::string, PlimCore::EarlierPasswords> earlier = {};
+  bool isShared = false;  ///< other computers have it too
   bool operator==(const VaultDeskState&) const = default;
 };
+
+/// Which agents "local" means (VaultAgents), as a choice.
+const char* localAgents(bool isShared);
 
 /// What the person can have the host do. Each returns at once and has its outcome told; any thread may call.
 struct VaultDeskActions {

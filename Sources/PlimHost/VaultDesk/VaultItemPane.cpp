@@ -14,7 +14,8 @@ namespace {
 std::string agentsText(const VaultView& view, const VaultItem& item) {
   if (!item.kind.forAgents()) return view.text("나만 (에이전트는 이름도 못 봐요)");
   if (item.agents == VaultAgents::all) return view.text("에이전트도 써요 (값은 못 봐요)");
-  return view.text(item.agents == VaultAgents::local ? "이 Mac의 에이전트만" : "나만");
+  if (item.agents == VaultAgents::none) return view.text("나만");
+  return view.text(view.state.isShared ? "금고를 함께 쓰는 컴퓨터마다, 그 컴퓨터의 에이전트만" : "이 Mac의 에이전트만");
 }
 
 Section facts(const VaultView& view, const PlimCore::KeptSecret& kept) {
@@ -83,7 +84,7 @@ Section agents(const VaultView& view, const VaultItem& item) {
   Section section{.title = view.text("에이전트"), .foot = agentsText(view, item)};
   section.rows.push_back(
       VaultPane::Picker{view.text("쓸 수 있는 에이전트"),
-                        {view.text("모두"), view.text("이 Mac만"), view.text("사람만")},
+                        {view.text("모두"), view.text(localAgents(view.state.isShared)), view.text("사람만")},
                         size_t(item.agents),
                         [actions = view.actions, row = "vaultScope." + item.name](size_t place, const Reply& reply) {
                           actions->change({row, std::string(Base::textOf(VaultAgents(place)))}, reply);

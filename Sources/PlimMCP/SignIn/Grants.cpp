@@ -132,6 +132,10 @@ std::optional<Grants::Grant> Grants::holder(const std::string& access) const {
 
 void Grants::use(const std::string& id, const std::optional<std::string>& client) const {
   const double now = clock_.since1970();
+  {
+    Base::Monitor::Hold hold(usesMonitor_);
+    uses_[id] = now;
+  }
   const auto isNews = [&](const Grant& each) {
     return each.id == id && ((client && each.client != client) || now - each.used.value_or(0) >= usedEach);
   };
@@ -142,6 +146,12 @@ void Grants::use(const std::string& id, const std::optional<std::string>& client
     if (client) grant->client = client;
     grant->used = now;
   });
+}
+
+std::optional<double> Grants::lastUse(const Grant& grant) const {
+  Base::Monitor::Hold hold(usesMonitor_);
+  const auto known = uses_.find(grant.id);
+  return known == uses_.end() ? grant.used : known->second;
 }
 
 bool Grants::wasGood(const std::string& access) const {

@@ -36,7 +36,7 @@ class Grants {
     std::optional<std::string> line = {};        ///< the hash of what all its refresh tokens begin with
     std::optional<std::string> before = {};      ///< of the access token that the present one replaced
     std::optional<std::string> client = {};      ///< the name of who worked with it last
-    std::optional<double> used = {};             ///< when, to the hour
+    std::optional<double> used = {};             ///< when; up to an hour before the last time
     std::optional<std::string> approvedBy = {};  ///< the key of the paired device on which the person said yes
     std::optional<double> renewed = {};          ///< when its tokens were last replaced
     bool operator==(const Grant&) const = default;
@@ -71,6 +71,8 @@ class Grants {
   std::optional<Grant> holder(const std::string& access) const;
   /// Notes that an agent of that name works with a grant.
   void use(const std::string& id, const std::optional<std::string>& client) const;
+  /// When one did last, as far as this run or the store knows.
+  std::optional<double> lastUse(const Grant& grant) const;
   /// Whether that access token was good until it ran out or was replaced.
   bool wasGood(const std::string& access) const;
   /// Whether the sign-in still stands, be it with newer tokens.
@@ -91,6 +93,8 @@ class Grants {
   const double began_;
   mutable Base::Monitor monitor_;                                        // held while tokens are renewed
   mutable std::map<std::string, Renewed> renewed_ GUARDED_BY(monitor_);  // by the hash of the replaced refresh token
+  mutable Base::Monitor usesMonitor_;
+  mutable std::map<std::string, double> uses_ GUARDED_BY(usesMonitor_);  // the last of each grant, by its id
 };
 BASE_JSON(Grants::Grant);
 

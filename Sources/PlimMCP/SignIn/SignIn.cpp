@@ -66,6 +66,11 @@ HTTPResponse redirect(std::string location) {
 
 HTTPResponse invalid(std::string_view error) { return doorAnswer(400, {{"error", error}}); }
 
+/// Clients show it to the person who set them up.
+constexpr std::string_view unknownRedirect =
+    "plim does not know the address to which this client returns after signing in. Give the client an agent key in "
+    "place of a sign-in, or add its whole return address to redirects in plim's services.json and start plim anew";
+
 HTTPResponse tokens(const Grants::Issued& issued) {
   return doorAnswer(200, {{"access_token", issued.access},
                           {"token_type", "Bearer"},
@@ -104,7 +109,10 @@ std::vector<std::string> redirectsIn(const JSON::Object& body) {
 HTTPResponse registered(const JSON::Object& body, const PlimCore::ToolPolicy& policy) {
   std::vector<std::string> redirects = redirectsIn(body);
   auto isKnown = [&](const std::string& each) { return policy.mcpSignInRedirects.contains(each); };
-  if (redirects.empty() || !std::ranges::all_of(redirects, isKnown)) return invalid("invalid_redirect_uri");
+  if (redirects.empty()) return invalid("invalid_redirect_uri");
+  if (!std::ranges::all_of(redirects, isKnown)) {
+    return doorAnswer(400, {{"error", "invalid_redirect_uri"}, {"error_description", unknownRedirect}});
+  }
   return doorAnswer(201, {{"client_id", randomToken()},
                           {"redirect_uris", Strings(redirects.begin(), redirects.end())},
                           {"token_endpoint_auth_method", "none"},
@@ -160,7 +168,7 @@ std::optional<HTTPResponse> SignIn::refusal(const Fields& query) const {
   auto refuse = [](std::string_view why) { return HTTPResponse::text(400, why); };
   if (valueOf(query, "response_type") != "code") return refuse("response_type must be code");
   if (!services_.policy.mcpSignInRedirects.contains(valueOf(query, "redirect_uri")))
-    return refuse("this redirect_uri is not allowed");
+    return refuse("this redirect_uri is not allowed. " + std::string(unknownRedirect));
   if (valueOf(query, "code_challenge_method") != "S256" || valueOf(query, "code_challenge").empty())
     return refuse("PKCE with S256 is required");
   if (valueOf(query, "client_id").empty()) return refuse("client_id is missing");

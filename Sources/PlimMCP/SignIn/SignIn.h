@@ -62,6 +62,7 @@ class SignIn {
 
   const PlimCore::ToolPolicy& policy() const { return services_.policy; }
   const KeyBook* agentKeys() const { return services_.agentKeys; }
+  const Grants& grants() const { return services_.grants; }
   double now() const { return services_.clock.now(); }
   CardReaches& reaches() { return reaches_; }
 

@@ -63,7 +63,7 @@ Parts filesParts(const Rows& rows) {
 Parts connectionParts(const Rows& rows) {
   const HostOption* outside = row(rows, "flag.rendezvous");
   if (!outside) return {};
-  return {outside->picked() == "off" ? phrase("같은 네트워크만") : phrase("밖에서도 열림")};
+  return {outside->value == "off" ? phrase("같은 네트워크만") : phrase("밖에서도 열림")};
 }
 
 Parts macParts(const Rows& rows) {

@@ -61,6 +61,8 @@ bool HostOption::presses(std::string_view pressed) const {
          (reveals.value_or(false) && pressed == shows);
 }
 
+bool HostOption::offers(std::string_view picked) const { return input || picked == this->picked() || choice(picked); }
+
 HostOptionRows::Part::Part(std::vector<HostOption> built)
     : rows(std::move(built)),
       pages(groupsOf(rows)),
@@ -111,13 +113,12 @@ std::optional<std::string> HostOptions::refusal(const ChangeOption& change, Lang
   }
   if (its->presses(change.value)) return std::nullopt;
   if (its->pickable()) {
-    bool known = change.value == its->picked() || its->input ||
-                 std::ranges::find(its->choices, change.value, &HostOption::Choice::id) != its->choices.end();
-    if (known) return std::nullopt;
+    if (its->offers(change.value)) return std::nullopt;
     return say(
         phrase("'%@' 옵션에 이 Mac이 모르는 값이에요. 폰 앱과 plim-host를 같은 버전으로 맞춰 주세요.", its->title),
         lang);
   }
+  if (its->change == HostOption::Change::live) return std::nullopt;  // its button is gone: what it did is done
   const std::string how = its->how.value_or("");
   if (how.empty()) {
     return say(its->change == HostOption::Change::elsewhere
@@ -133,7 +134,8 @@ std::optional<std::string> HostOptions::refusal(const ChangeOption& change, Lang
 
 bool HostOptions::accepts(const ChangeOption& change) const {
   const HostOption* its = row(change.id);
-  return its && !refusal(change, Lang::ko) && (its->presses(change.value) || change.value != its->picked());
+  if (!its) return false;
+  return its->presses(change.value) || (its->pickable() && its->offers(change.value) && change.value != its->picked());
 }
 
 std::vector<HostOption> HostOptions::waiting() const {

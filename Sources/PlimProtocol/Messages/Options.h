@@ -91,6 +91,8 @@ struct HostOption {
   Control control() const;
   /// The value is that of a button of this row.
   bool presses(std::string_view pressed) const;
+  /// It can be picked or entered, as far as the row itself can.
+  bool offers(std::string_view picked) const;
 
   bool operator==(const HostOption&) const = default;
 

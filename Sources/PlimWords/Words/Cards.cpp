@@ -325,6 +325,7 @@ static constexpr Row cardsRows[] = {
      "Connect plim again in the connector settings of the app (Claude, ChatGPT)."},
     {"연결 안 됨", "Not connected"},
     {"%@에서 이 Mac에 연결하려고 해요", "%@ wants to connect to this Mac"},
+    {"에이전트 %@이(가) plim 열쇠를 받으려고 해요", "Agent %@ wants a plim key"},
     {"브라우저의 번호가 %@일 때만 승인해 주세요.", "Approve only if the browser shows %@."},
     {"열어서 보고 답해 주세요. %@초 안에 답이 없으면 거절해요.",
      "Open it to see and answer. No answer in %@ [second|seconds] is a no."},

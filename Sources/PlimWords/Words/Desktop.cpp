@@ -66,6 +66,9 @@ static constexpr OwnRow desktopRows[] = {
     {"plim vault…", "plim 금고…", "plim vault…"},
 
     // Settings
+    {"값이나 로그인(아이디와 암호, 쓰는 사이트)을 넣으면 Mac의 금고에만 들어가요. 이 기기에는 남지 않고, 에이전트는 이름과 사이트만 봐요",
+     "값이나 로그인(아이디와 암호, 쓰는 사이트)이 금고에만 들어가요. 폰에서 넣어도 폰에는 남지 않고, 에이전트는 이름과 사이트만 봐요",
+     "A value or a login (account, password and the sites it's for) goes into the vault only. Entered on a phone, it doesn't stay there, and agents see only the name and sites"},
     {"메뉴 막대 항목", "트레이의 plim", "plim in the tray"},
     {"메뉴 막대와 폰에서만 보여요", "트레이와 폰에서만 보여요", "Shows in the tray and on the phone only"},
     {"Finder에서 열기", "폴더 열기", "Open the folder"},
@@ -140,9 +143,6 @@ static constexpr OwnRow desktopRows[] = {
     {"에이전트가 고른 파일을 폰으로 보여 주고, 허용하면 plim가 그 칸에 넣어요",
      "에이전트가 고른 파일을 보여 드리고, 허용하면 plim가 그 칸에 넣어요",
      "Shows you the file the agent picked; if you allow it, plim puts it in the field"},
-    {"폰으로 알리고, 화면에 띄워 직접 허용할 수 있어요",
-     "알려 드리고, 화면에 띄워 직접 허용할 수 있어요",
-     "Tells you and shows it on screen for you to allow"},
     {"폰으로 주소를 보여 주고 따라갈지 골라요",
      "주소를 보여 드리고 따라갈지 골라요",
      "Shows you the address, and you choose whether to follow it"},

@@ -17,6 +17,7 @@ static constexpr Row panelRows[] = {
     {"데스크톱 전체", "Whole desktop"},
     {"보여주는 것: %@", "Showing: %@"},
     {"에이전트 대기", "No agent at work"},
+    {"답을 기다리고 있어요", "Waiting for your answer"},
     {"plim vault…", "plim vault…"},
     {"에이전트가 보는 중", "An agent is looking"},
     {"에이전트가 조작 중", "An agent is working"},

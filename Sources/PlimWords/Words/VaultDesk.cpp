@@ -10,6 +10,8 @@ static constexpr Row vaultDeskRows[] = {
     {"고칠 로그인", "Logins to fix"},
     {"금고를 읽지 못했어요", "The vault could not be read"},
     {"항목이 없어요", "No items"},
+    {"설정 > 금고 > 값 넣기로 넣어요. 다른 비밀번호 관리자에서 내보낸 파일은 터미널에서 plim-host vault import 파일로 가져와요",
+     "Add one with Settings > Vault > Enter a value. What another password manager exported comes in with plim-host vault import FILE in a terminal"},
     {"항목을 고르세요", "Choose an item"},
     {"목록에서 끌어 왼쪽 모음에 놓으면 모음이 바뀌어요", "Drag items from the list onto a group at the left to move them"},
     {"%@개 고름", "%@ selected"},
@@ -46,6 +48,8 @@ static constexpr Row vaultDeskRows[] = {
     {"나만 (에이전트는 이름도 못 봐요)", "Only you (agents don't even see its name)"},
     {"에이전트도 써요 (값은 못 봐요)", "Agents use it too (without seeing the value)"},
     {"이 Mac의 에이전트만", "Only agents on this Mac"},
+    {"금고를 함께 쓰는 컴퓨터마다, 그 컴퓨터의 에이전트만", "On each computer that shares the vault, only that computer's own agents"},
+    {"컴퓨터마다 제 것만", "Each computer's own"},
     {"나만", "Only you"},
 
     {"열쇠가 없어요", "No keys"},

@@ -93,7 +93,7 @@ void browserHanded(Host& host, const BrowserHand& hand, const std::string& devic
   if (hand.kind == BrowserHand::Kind::done || hand.kind == BrowserHand::Kind::decline) {
     logLine(fmt::format("browser turn: {} chose {}", device, Base::textOf(hand.kind)));
   }
-  if (host.browser.browser) host.browser.browser->hand(hand);
+  if (host.browser.browser) host.browser.browser->hand(hand, device);
 }
 
 Event watchTab(bool on) {
@@ -129,7 +129,7 @@ Event browserTurned(TabTurn turn, PlimBrowserEngine::TurnAsked asked) {
             if (!turn.tab) return shown.windows->endTurn();
             shown.windows->turn(turn, {PlimCore::AgentWords::name(asked.who, host.language), asked.said},
                                 [browser = shown.browser](BrowserHand hand) {
-                                  if (browser) browser->hand(std::move(hand));
+                                  if (browser) browser->hand(std::move(hand), OwnScreen::who);
                                 });
             // The next picture comes only when something changes.
             if (shown.last) shown.windows->show(*shown.last);

@@ -1,5 +1,6 @@
 #include "plim-host/Devices/ConfirmCards.h"
 
+#include <algorithm>
 #include <map>
 
 #include "Base/Text/Text.h"
@@ -55,11 +56,39 @@ PlimProtocol::PromptShown shown(const PhoneCard& card, const std::vector<int64_t
           .primary = card.doing()};
 }
 
-/// The name by which the person knows what a card calls by its id.
-std::string nameOf(const std::string& text, HostDesktop& desktop) {
-  const bool isId = text.find('.') != text.npos && text.find_first_of(" /\n") == text.npos;
-  const std::optional<Desktop::App> app = isId ? desktop.apps->withId(text) : std::nullopt;
-  return app ? app->name : text;
+/// The name by which the person knows an application.
+std::optional<std::string> nameOf(std::string_view id, Desktop::Apps& apps) {
+  if (id.find('.') == id.npos) return std::nullopt;
+  if (const std::optional<Desktop::App> app = apps.withId(id)) return app->name;
+  const std::vector<Desktop::App> installed = apps.installed();
+  const auto app = std::ranges::find(installed, id, &Desktop::App::id);
+  return app == installed.end() ? std::nullopt : std::optional(app->name);
+}
+
+/// The text with names where it is an id, or a list of ids and sites.
+std::string withNames(const std::string& text, Desktop::Apps& apps) {
+  std::vector<std::string> parts;
+  bool isNamed = false;
+  for (std::string_view each : Base::split(text, ',')) {
+    if (!parts.empty() && each.starts_with(' ')) each.remove_prefix(1);
+    if (each.find_first_of(" /\n") != each.npos) return text;
+    const std::optional<std::string> name = nameOf(each, apps);
+    isNamed |= name.has_value();
+    parts.push_back(name.value_or(std::string(each)));
+  }
+  return isNamed ? Base::joined(parts, ", ") : text;
+}
+
+/// Calls applications by their names. What the agent wrote stays as it is.
+Phrase withNames(Phrase text, const PhoneCard& card, Desktop::Apps& apps) {
+  for (Phrase::Value& each : text.values) {
+    if (auto* inner = std::get_if<Phrase>(&each.value)) {
+      *inner = withNames(std::move(*inner), card, apps);
+    } else if (auto& given = std::get<std::string>(each.value); given != card.command && given != card.said) {
+      given = withNames(given, apps);
+    }
+  }
+  return text;
 }
 
 /// What speaks of the phone that shows the card, and what the panel says instead.
@@ -87,11 +116,11 @@ const std::map<std::string, std::string>& saidHere() {
 }
 
 /// A text for the panel, where the command and the agent's account of it stand apart.
-Phrase forHere(Phrase text, const PhoneCard& card, HostDesktop& desktop) {
+Phrase forHere(Phrase text, const PhoneCard& card) {
   if (const auto other = saidHere().find(text.key); other != saidHere().end()) text.key = other->second;
   for (Phrase::Value& each : text.values) {
     if (auto* given = std::get_if<std::string>(&each.value)) {
-      *given = *given == card.command ? "" : nameOf(*given, desktop);
+      if (*given == card.command) given->clear();
       continue;
     }
     Phrase& inner = std::get<Phrase>(each.value);
@@ -103,15 +132,15 @@ Phrase forHere(Phrase text, const PhoneCard& card, HostDesktop& desktop) {
     } else if (isAsker && who != say(phrase("에이전트"), Lang::ko)) {
       inner = phrase("%@이(가)", who);
     } else {
-      inner = forHere(std::move(inner), card, desktop);
+      inner = forHere(std::move(inner), card);
     }
   }
   return text;
 }
 
 PlimCard::Here forHere(const PhoneCard& card, const Host& host) {
-  PlimCard::Here here{.text = forHere(card.text, card, host.desktop),
-                      .note = forHere(card.note.value_or(Phrase()), card, host.desktop),
+  PlimCard::Here here{.text = forHere(card.text, card),
+                      .note = forHere(card.note.value_or(Phrase()), card),
                       .said = card.said.value_or("")};
   const std::vector<Phrase::Value>& about = card.text.values;
   const auto* site = card.tab && !about.empty() ? std::get_if<std::string>(&about[0].value) : nullptr;
@@ -129,7 +158,9 @@ PlimCard::Here forHere(const PhoneCard& card, const Host& host) {
 
 }  // namespace
 
-PlimCard shownCard(const Host& host, const PhoneCard& card) {
+PlimCard shownCard(const Host& host, const PhoneCard& asked) {
+  PhoneCard card = asked;
+  card.text = withNames(std::move(card.text), card, *host.desktop.apps);
   const bool locked = !card.vault.empty() && !host.vault.gate->isOpen();
   return {.id = PersonCardID::confirm(card.id).wire(),
           .make = [=](Lang lang) { return shown(card, locked ? card.vault : std::vector<int64_t>(), lang); },

@@ -177,8 +177,12 @@ int64_t pushSignIn(Host& host, const PlimMCP::SignInCard& card, double life) {
     if (card.handoff) {
       return said(phrase("금고 값을 키체인으로 옮기려는 요청이 있어요"), phrase("열어서 보고 답해 주세요."));
     }
-    return said(phrase("%@에서 이 Mac에 연결하려고 해요", card.asker),
-                phrase("브라우저의 번호가 %@일 때만 승인해 주세요.", card.number));
+    const bool isTold =
+        !card.number.empty() && !card.takesNumber;  // else the person has it from elsewhere, or there is none
+    return said(card.reach ? phrase("에이전트 %@이(가) plim 열쇠를 받으려고 해요", card.asker)
+                           : phrase("%@에서 이 Mac에 연결하려고 해요", card.asker),
+                isTold ? phrase("브라우저의 번호가 %@일 때만 승인해 주세요.", card.number)
+                       : phrase("열어서 보고 답해 주세요."));
   };
   return push(host,
               {.kind = PushRequest::Kind::signIn,

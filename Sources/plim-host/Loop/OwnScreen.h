@@ -5,6 +5,8 @@
 #include <optional>
 #include <string>
 
+#include "PlimHost/History/OwnPanel.h"
+
 namespace plim_host {
 
 struct Host;
@@ -15,7 +17,7 @@ class VaultWindows;
 /// and are not called on the loop; they throw where there is no window after all.
 struct OwnScreen {
   /// Who picks something here, in the words of the log.
-  static constexpr const char* who = "plim's panel";
+  static constexpr const char* who = ownPanel;
 
   std::function<VaultWindows&()> words;
   std::function<std::optional<std::string>(const std::string& reason)> confirm;  ///< gives why not

@@ -86,12 +86,14 @@ std::vector<int64_t> ownersButtons(const PlimCard& card, const PlimProtocol::Pro
   return buttons;
 }
 
-/// Every card but the one that unlocks the screen: it would lie behind the lock.
+/// The card that unlocks the screen would lie behind the lock.
+bool isAskedHere(const PlimCard& card) { return card.id != PlimCore::PersonCardID::unlockWire; }
+
 std::vector<MenuPage::Question> questions(const Host& host) {
   using Takes = MenuPage::Question::Takes;
   std::vector<MenuPage::Question> all;
   for (const PlimCard& card : host.cards) {
-    if (card.id == PlimCore::PersonCardID::unlockWire) continue;
+    if (!isAskedHere(card)) continue;
     PlimProtocol::PromptShown it = card.make(host.language);
     MenuPage::Question question{
         .id = it.id, .text = it.text, .buttons = it.buttons, .primary = it.primary.value_or(-1)};
@@ -125,7 +127,9 @@ PlimWords::Phrase waitingAgent(const Host& host) {
 MenuPage::Agent agent(const Host& host, double now) {
   const Lang lang = host.language;
   const bool atWork = agentAtWork(host, now) > 0;
+  const bool asks = std::ranges::any_of(host.cards, isAskedHere);
   const PlimWords::Phrase status = host.agentsStopped                   ? phrase("에이전트를 멈췄어요")
+                                   : !atWork && asks                    ? phrase("답을 기다리고 있어요")
                                    : !atWork                            ? phrase("에이전트 대기")
                                    : host.lastAgent->sight.waitingUntil ? waitingAgent(host)
                                    : host.lastAgent->sight.reading      ? phrase("에이전트가 보는 중")

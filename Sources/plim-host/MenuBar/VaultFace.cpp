@@ -10,6 +10,7 @@
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/VaultCheck.h"
 #include "plim-host/MenuBar/MenuPicks.h"
+#include "plim-host/Options/VaultReads.h"
 #include "plim-host/OwnWindows/MenuWindows.h"
 
 namespace plim_host {
@@ -41,7 +42,7 @@ void VaultFace::open(Host& host) {
 std::shared_ptr<const VaultBrowser> VaultFace::take(const Host& host) {
   if (snapshot_ == host.vaultShown.snapshot && shown_.keys == keys_) return {};
   snapshot_ = host.vaultShown.snapshot;
-  shown_ = {language_, snapshot_->names, keys_, snapshot_->earlier};
+  shown_ = {language_, snapshot_->names, keys_, snapshot_->earlier, isVaultShared(host)};
   return VaultBrowser::of(shown_, actions(), host.policy);
 }
 

@@ -1,4 +1,5 @@
 #include <charconv>
+#include <utility>
 
 #include "PlimHost/Secrets/SecretsFile.h"
 #include "PlimProtocol/Messages/OptionPages.h"
@@ -28,9 +29,48 @@ HostOptionEntry doorEntry(const char* id, PlimCore::LaunchSetting setting, const
         host.closedDoors.find(setting == PlimCore::LaunchSetting::mcpPort ? launch.mcpPort : launch.mcpRemotePort);
     return closed == host.closedDoors.end() ? std::nullopt : std::optional(closed->second);
   };
+  auto hint = [=](const Host& host) -> RowText {
+    const Launch& launch = host.launch;
+    const bool isForRelay = setting == PlimCore::LaunchSetting::mcpRemotePort && launch.mcpRemotePort != 0 &&
+                            PlimCore::portOf(launch.settings.at(setting).text) == 0;
+    if (isForRelay) return phrase("‘AI가 밖에서 들어오기’ 때문에 %@번 포트에 열려 있어요", launch.mcpRemotePort);
+    return "0 = 꺼짐";
+  };
   return launchEntry(
       {id, advanced, title},
-      {.setting = setting, .input = HostOption::Input::number, .hint = "0 = 꺼짐", .shown = shown, .problem = problem});
+      {.setting = setting, .input = HostOption::Input::number, .hint = hint, .shown = shown, .problem = problem});
+}
+
+/// Phones dial the port of their invitation, and only the service tells those that are away another.
+HostOptionEntry devicesPortEntry() {
+  const auto shutsOut = [](const Host& host) -> std::optional<RowText> {
+    if (isFoundOutside(host)) return std::nullopt;
+    return "포트를 바꾸면 연결된 폰이 이 컴퓨터를 찾지 못해, 컴퓨터에서 새 코드를 찍어야 해요";
+  };
+  HostOptionEntry entry =
+      launchEntry({"flag.port", advanced, "QUIC 포트"}, {.setting = PlimCore::LaunchSetting::port,
+                                                         .input = HostOption::Input::number,
+                                                         .hint = shutsOut,
+                                                         .shown = [](const std::string& text, Lang) { return text; }});
+  entry.laterFor = [shutsOut, save = std::exchange(entry.pick, {})](
+                       Host& host, const PlimProtocol::ChangeOption& change, const std::string& who,
+                       const OptionAsker& asker) -> std::function<void()> {
+    const bool isNew = PlimCore::portOf(change.value) != host.launch.port;
+    const std::optional<RowText> why = asker.device && isNew ? shutsOut(host) : std::nullopt;
+    if (why) throw OptionRefused(why->phrase);
+    save(host, change, who);
+    return {};
+  };
+  return entry;
+}
+
+HostOptionEntry pathLayerEntry() {
+  const auto brought = [](const Host& host) -> std::optional<RowSwitch::Settled> {
+    if (!host.launch.isBrought(PlimCore::LaunchSwitch::pathLayer)) return std::nullopt;
+    return RowSwitch::Settled{{"on", "켜짐"}, phrase("‘밖에서 폰으로 연결’에 필요해서 함께 켜져 있어요")};
+  };
+  return switchEntry({"flag.pathLayer", advanced, "plim 경로 층"},
+                     {.which = PlimCore::LaunchSwitch::pathLayer, .settled = brought});
 }
 
 std::vector<HostOption> secretRows(const Host&, Lang lang) {
@@ -49,15 +89,12 @@ std::vector<HostOption> secretRows(const Host&, Lang lang) {
 
 HostOptionEntries advancedOptions() {
   using PlimCore::LaunchSwitch;
-  return {
-      launchEntry({"flag.port", advanced, "QUIC 포트"}, {.setting = PlimCore::LaunchSetting::port,
-                                                         .input = HostOption::Input::number,
-                                                         .shown = [](const std::string& text, Lang) { return text; }}),
-      doorEntry("flag.mcpPort", PlimCore::LaunchSetting::mcpPort, "MCP 문 (이 Mac)"),
-      doorEntry("flag.mcpRemotePort", PlimCore::LaunchSetting::mcpRemotePort, "MCP 원격 문"),
-      switchEntry({"flag.pathLayer", advanced, "plim 경로 층"}, LaunchSwitch::pathLayer),
-      switchEntry({"flag.relayOnly", advanced, "릴레이로만 (측정용)"}, LaunchSwitch::relayOnly),
-      {.id = "secrets", .rows = secretRows}};
+  return {devicesPortEntry(),
+          doorEntry("flag.mcpPort", PlimCore::LaunchSetting::mcpPort, "MCP 문 (이 Mac)"),
+          doorEntry("flag.mcpRemotePort", PlimCore::LaunchSetting::mcpRemotePort, "MCP 원격 문"),
+          pathLayerEntry(),
+          switchEntry({"flag.relayOnly", advanced, "릴레이로만 (측정용)"}, {.which = LaunchSwitch::relayOnly}),
+          {.id = "secrets", .rows = secretRows}};
 }
 
 }  // namespace plim_host

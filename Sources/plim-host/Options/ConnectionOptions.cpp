@@ -7,25 +7,42 @@
 #include "plim-host/Options/OptionRows.h"
 
 namespace plim_host {
+namespace {
 
 using PlimCore::LaunchSwitch;
 using PlimProtocol::OptionPages::connection;
 using PlimWords::phrase;
 
+std::optional<RowSwitch::Settled> unavailable(const std::optional<PlimWords::Phrase>& why) {
+  if (!why) return std::nullopt;
+  return RowSwitch::Settled{{"off", "쓸 수 없음"}, *why};
+}
+
+}  // namespace
+
 HostOptionEntries connectionOptions() {
-  return {switchEntry({"flag.rendezvous", connection, "밖에서 폰으로 연결"}, LaunchSwitch::rendezvous,
-                      [](const Host& host) {
-                        if (!Base::isSetUp(host.policy.serviceURL)) return noService();
-                        return phrase("집 밖에서도 폰이 %@로 이 Mac을 찾아요", host.policy.serviceDomain);
-                      }),
-          switchEntry({"flag.mcpRelay", connection, "AI가 밖에서 들어오기"}, LaunchSwitch::mcpRelay,
-                      [](const Host& host) {
-                        if (!Base::isSetUp(host.policy.serviceURL)) return noService();
-                        return phrase("%@ 주소로 원격 에이전트가 들어와요. 암호는 이 Mac에서만 풀려요",
-                                      host.policy.serviceDomain);
-                      }),
-          switchEntry({"flag.mapPort", connection, "공유기 포트 열기"}, LaunchSwitch::mapPort,
-                      [](const Host&) { return "공유기가 허락하면(NAT-PMP) 밖에서 더 빨리 붙어요"; })};
+  return {switchEntry({"flag.rendezvous", connection, "밖에서 폰으로 연결"},
+                      {.which = LaunchSwitch::rendezvous,
+                       .whenOn =
+                           [](const Host& host) {
+                             return phrase("집 밖에서도 폰이 %@로 이 Mac을 찾아요", host.policy.serviceDomain);
+                           },
+                       .settled =
+                           [](const Host& host) {
+                             return unavailable(Base::isSetUp(host.policy.serviceURL) ? std::nullopt
+                                                                                      : std::optional(noService()));
+                           }}),
+          switchEntry({"flag.mcpRelay", connection, "AI가 밖에서 들어오기"},
+                      {.which = LaunchSwitch::mcpRelay,
+                       .whenOn =
+                           [](const Host& host) {
+                             return phrase("%@ 주소로 원격 에이전트가 들어와요. 암호는 이 Mac에서만 풀려요",
+                                           host.policy.serviceDomain);
+                           },
+                       .settled = [](const Host& host) { return unavailable(missingOutsideDoor(host)); }}),
+          switchEntry({"flag.mapPort", connection, "공유기 포트 열기"},
+                      {.which = LaunchSwitch::mapPort,
+                       .whenOn = [](const Host&) { return "공유기가 허락하면(NAT-PMP) 밖에서 더 빨리 붙어요"; }})};
 }
 
 }  // namespace plim_host

@@ -23,6 +23,7 @@
 #include "plim-host/Options/FillNews.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
+#include "plim-host/Options/VaultReads.h"
 
 /// How the vault reaches password fields here and on an iPhone.
 namespace plim_host {
@@ -84,7 +85,7 @@ HostOption macHead(const Host& host, Lang lang) {
                   {turnsOn, "켜기", loading(*browser)}, lang);
   }
   HostOption row = standing(place, phrase("켜짐: %@의 로그인 칸에서 plim 표시를 눌러 채워요", browser->title), lang);
-  if (host.vault.store->current().id == "plim") {
+  if (isVaultShared(host)) {
     row.action =
         RowChoice{phone, "iPhone에도 켜기", "iPhone에 알림이 가요. plim 설정 맨 위의 켜기를 누르면 끝나요"}.in(lang);
   }

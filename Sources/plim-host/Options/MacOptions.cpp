@@ -98,23 +98,24 @@ void restart(Host& host, const PlimProtocol::ChangeOption&, const std::string& w
 }  // namespace
 
 HostOptionEntries macOptions() {
-  return {
-      permissionEntry(
-          "permission.screen", "화면 기록",
-          [] { return phrase("에이전트와 폰이 이 화면을 보지 못해요. %@", screenAdvice()); },
-          [](const HostDesktop& desktop) { return desktop.input->allowed(); }),
-      permissionEntry(
-          "permission.input", "손쉬운 사용 (입력)",
-          [] { return phrase("에이전트와 폰이 프로그램을 읽지 못해요. %@", readingAdvice()); },
-          [](const HostDesktop& desktop) { return desktop.accessibility->trusted(); }),
-      {.id = "files.locks", .rows = fileLockRows},
-      {.id = "service", .rows = serviceRows},
-      switchEntry(
-          {"flag.menuBar", mac, "메뉴 막대 항목"}, PlimCore::LaunchSwitch::menuBar,
-          [](const Host&) {
-            return "패널과 멈추기, 설정이 여기 있어요. 끄면 plim가 창 없이 돌고, 앱 메뉴에서 plim를 열면 다시 켜져요";
-          }),
-      {.id = HostOption::restartID, .rows = restartRows, .pick = restart}};
+  return {permissionEntry(
+              "permission.screen", "화면 기록",
+              [] { return phrase("에이전트와 폰이 이 화면을 보지 못해요. %@", screenAdvice()); },
+              [](const HostDesktop& desktop) { return desktop.input->allowed(); }),
+          permissionEntry(
+              "permission.input", "손쉬운 사용 (입력)",
+              [] { return phrase("에이전트와 폰이 프로그램을 읽지 못해요. %@", readingAdvice()); },
+              [](const HostDesktop& desktop) { return desktop.accessibility->trusted(); }),
+          {.id = "files.locks", .rows = fileLockRows},
+          {.id = "service", .rows = serviceRows},
+          switchEntry({"flag.menuBar", mac, "메뉴 막대 항목"},
+                      {.which = PlimCore::LaunchSwitch::menuBar,
+                       .whenOn =
+                           [](const Host&) {
+                             return "패널과 멈추기, 설정이 여기 있어요. 끄면 plim가 창 없이 돌고, 앱 메뉴에서 plim를 "
+                                    "열면 다시 켜져요";
+                           }}),
+          {.id = HostOption::restartID, .rows = restartRows, .pick = restart}};
 }
 
 }  // namespace plim_host

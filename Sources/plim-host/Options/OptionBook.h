@@ -37,6 +37,8 @@ HostOptionEntries updateOptions();
 HostOptionEntries trailOptions();
 HostOptionEntries advancedOptions();
 
+/// What the door for agents elsewhere lacks; missing where it can be opened.
+std::optional<PlimWords::Phrase> missingOutsideDoor(const Host& host);
 /// Why nobody can come in from elsewhere; missing where that door is open or about to be.
 std::optional<PlimWords::Phrase> whyNoOutsideDoor(const Host& host);
 

@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include "Base/Text/URL.h"
+#include "PlimCore/Settings/Policy.h"
 #include "PlimProtocol/Messages/Options.h"
 #include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Host.h"
@@ -66,8 +68,8 @@ HostOptionEntry launchEntry(RowPlace place, RowLaunchSetting launch) {
       return std::vector{std::move(row)};
     }
     const std::string file = LaunchFile::path().filename().string();
-    row.how = begin + (launch.hint ? say(launch.hint->phrase, lang) + " · " : "") +
-              say(phrase("다음 시작부터 (%@, 또는 --%@)", file, flag), lang);
+    const std::optional<std::string> hint = launch.hint ? said(launch.hint(host), lang) : std::nullopt;
+    row.how = begin + (hint ? *hint + " · " : "") + say(phrase("다음 시작부터 (%@, 또는 --%@)", file, flag), lang);
     std::string saved = LaunchFile::nextText(launch.setting);
     if (saved != running) row.next = std::move(saved);
     row.input = launch.input;
@@ -79,9 +81,17 @@ HostOptionEntry launchEntry(RowPlace place, RowLaunchSetting launch) {
   return {.id = std::move(id), .rows = std::move(rows), .pick = std::move(save)};
 }
 
-HostOptionEntry switchEntry(RowPlace place, LaunchSwitch which, std::function<RowText(const Host&)> whenOn) {
+HostOptionEntry switchEntry(RowPlace place, RowSwitch what) {
   std::string id = place.id;
-  auto rows = [=, place = std::move(place), whenOn = std::move(whenOn)](const Host& host, Lang lang) {
+  const LaunchSwitch which = what.which;
+  auto rows = [which, place = std::move(place), what = std::move(what)](const Host& host, Lang lang) {
+    if (const auto settled = what.settled ? what.settled(host) : std::nullopt) {
+      HostOption row = place.row(lang, settled->now.id, {settled->now});
+      row.change = HostOption::Change::elsewhere;
+      row.how = say(settled->why, lang);
+      if (LaunchFile::nextState(which)) row.action = RowChoice{"off", "끄기"}.in(lang);
+      return std::vector{row};
+    }
     const PlimCore::ResolvedSwitch& now = host.launch.switches.at(which);
     const std::string flag(flagOf(which));
     const auto idOf = [](bool on) { return on ? "on" : "off"; };
@@ -91,7 +101,8 @@ HostOptionEntry switchEntry(RowPlace place, LaunchSwitch which, std::function<Ro
       row.how = say(phrase("명령줄 %@", flag), lang);
       return std::vector{std::move(row)};
     }
-    HostOption row = place.row(lang, idOf(now.on), onOff(whenOn ? std::optional(whenOn(host)) : std::nullopt));
+    HostOption row =
+        place.row(lang, idOf(now.on), onOff(what.whenOn ? std::optional(what.whenOn(host)) : std::nullopt));
     row.change = HostOption::Change::restart;
     row.how = say(phrase("다음 시작부터 (%@, 또는 %@)", LaunchFile::path().filename().string(), flag), lang);
     if (const bool next = LaunchFile::nextState(which); next != now.on) row.next = idOf(next);
@@ -105,6 +116,12 @@ HostOptionEntry switchEntry(RowPlace place, LaunchSwitch which, std::function<Ro
 
 PlimWords::Phrase noService() {
   return PlimWords::phrase("이 컴퓨터에 plim 서비스가 설정되지 않아 쓸 수 없어요 (services.json의 service)");
+}
+
+bool isFoundOutside(const Host& host) {
+  const PlimCore::ResolvedSwitch& now = host.launch.switches.at(LaunchSwitch::rendezvous);
+  return Base::isSetUp(host.policy.serviceURL) &&
+         (now.byFlag ? now.on : LaunchFile::nextState(LaunchSwitch::rendezvous));
 }
 
 std::string doorText(uint16_t port, Lang lang) {

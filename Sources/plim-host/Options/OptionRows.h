@@ -70,7 +70,7 @@ auto changing(Base::JSONFile<Record> (*file)()) {
 struct RowLaunchSetting {
   PlimCore::LaunchSetting setting;
   PlimProtocol::HostOption::Input input;
-  std::optional<RowText> hint = {};
+  std::function<std::optional<RowText>(const Host&)> hint = {};
   /// How a value from the command line is shown, which cannot be changed here.
   std::function<std::string(const std::string&, PlimWords::Lang)> shown;
   /// What is wrong with it now; missing when all is well.
@@ -78,12 +78,23 @@ struct RowLaunchSetting {
 };
 HostOptionEntry launchEntry(RowPlace place, RowLaunchSetting launch);
 
-/// Something that the host is started with or without; a change waits for the next start. `whenOn` tells what it does.
-HostOptionEntry switchEntry(RowPlace place, PlimCore::LaunchSwitch which,
-                            std::function<RowText(const Host&)> whenOn = {});
+/// Something that the host is started with or without; a change waits for the next start.
+struct RowSwitch {
+  PlimCore::LaunchSwitch which;
+  std::function<RowText(const Host&)> whenOn = {};  ///< tells what it does
+  /// As it stands where there is nothing to pick, and why.
+  struct Settled {
+    RowChoice now;
+    PlimWords::Phrase why;
+  };
+  std::function<std::optional<Settled>(const Host&)> settled = {};
+};
+HostOptionEntry switchEntry(RowPlace place, RowSwitch what);
 
 /// Why what needs the person's own plim service does not work here.
 PlimWords::Phrase noService();
+/// Phones that are away find this computer, whatever its address and port, once it has started again.
+bool isFoundOutside(const Host& host);
 
 /// How a door on this machine is shown; 0 is closed.
 std::string doorText(uint16_t port, PlimWords::Lang lang);

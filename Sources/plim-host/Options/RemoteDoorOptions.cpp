@@ -63,13 +63,16 @@ void copyAddress(Host& host, const PlimProtocol::ChangeOption&, const std::strin
 
 }  // namespace
 
-std::optional<PlimWords::Phrase> whyNoOutsideDoor(const Host& host) {
-  if (!host.launch.on(PlimCore::LaunchSwitch::mcpRelay)) {
-    return phrase("연결 > AI가 밖에서 들어오기를 켜고 plim를 다시 시작해요");
-  }
+std::optional<PlimWords::Phrase> missingOutsideDoor(const Host& host) {
   const std::string missing = RelayDoor::missingService(host.policy);
   if (missing.empty()) return std::nullopt;
   return phrase("services.json에 %@ 대신 쓸 서비스가 없어요", missing);
+}
+
+std::optional<PlimWords::Phrase> whyNoOutsideDoor(const Host& host) {
+  if (const std::optional<PlimWords::Phrase> missing = missingOutsideDoor(host)) return missing;
+  if (host.launch.on(PlimCore::LaunchSwitch::mcpRelay)) return std::nullopt;
+  return phrase("연결 > AI가 밖에서 들어오기를 켜고 plim를 다시 시작해요");
 }
 
 HostOptionEntries remoteDoorOptions() {

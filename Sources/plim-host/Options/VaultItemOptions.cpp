@@ -9,6 +9,7 @@
 #include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Vault/DescribeAnew.h"
+#include "PlimHost/VaultDesk/VaultBrowser.h"
 #include "PlimProtocol/Messages/Keeping.h"
 #include "PlimProtocol/Messages/OptionPages.h"
 #include "PlimProtocol/Messages/Options.h"
@@ -106,6 +107,12 @@ std::vector<HostOption> itemRows(const Host& host, Lang lang) {
   head.change = HostOption::Change::elsewhere;
   head.how = say(host.vault.store->place(), lang);
   if (!items) return {head};
+  if (items->empty()) {
+    head.how =
+        say(phrase("%@. 다른 비밀번호 관리자에서 내보낸 파일은 터미널에서 plim-host vault import 파일로 가져와요",
+                   host.vault.store->place()),
+            lang);
+  }
   head.keeps = RowChoice{PlimProtocol::KeepValue::takesLogins, "값 넣기",
                          "값이나 로그인(아이디와 암호, 쓰는 사이트)을 넣으면 Mac의 금고에만 들어가요. 이 기기에는 남지 "
                          "않고, 에이전트는 이름과 사이트만 봐요"}
@@ -157,7 +164,9 @@ constexpr Scope scopes[] = {
      [](VaultItem& item, const std::string& picked) { item.plain = picked == "on"; }}};
 
 std::vector<RowChoice> choicesOf(const Scope& scope, const Host& host) {
-  if (scope.id == scopes[0].id) return {{"all", "모두"}, {"local", "이 Mac만"}, {"none", "사람만"}};
+  if (scope.id == scopes[0].id) {
+    return {{"all", "모두"}, {"local", localAgents(isVaultShared(host))}, {"none", "사람만"}};
+  }
   if (scope.id == scopes[1].id) {
     const auto minutes = static_cast<int64_t>(host.policy.vaultHold / 60);
     return onOff(

@@ -2,6 +2,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Approval/ApprovalsFile.h"
 #include "PlimHost/History/LogWords.h"
 #include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
@@ -11,6 +12,7 @@
 #include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostVault.h"
+#include "plim-host/Loop/VaultCheck.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
 
@@ -26,6 +28,14 @@ using PlimWords::phrase;
 
 constexpr const char *opensVault = "open", *neverLocks = "off";
 
+/// Which of some texts holds: agents have to ask for each use, they need not for some items, or for none.
+const char* byAsking(const Host& host, const char* each, const char* some, const char* none) {
+  if (ApprovalsFile::load().auto_ != PlimCore::AutoApproval::off) return none;
+  const std::vector<PlimCore::KeptSecret>* items = host.vaultShown.snapshot->names.read();
+  const bool holds = items && std::ranges::any_of(*items, [](const auto& kept) { return kept.item.hold; });
+  return holds ? some : each;
+}
+
 std::vector<HostOption> lockRows(const Host& host, Lang lang) {
   const bool isOn = host.vault.gate->isOn(), isOpen = host.vault.gate->isOpen();
   const RowPlace place{"vaultLock", vault, "금고 잠금"};
@@ -38,8 +48,11 @@ std::vector<HostOption> lockRows(const Host& host, Lang lang) {
                            "잠기면 에이전트도 사람도 금고 값을 쓰기 전에 Face ID나 Touch ID로 다시 열어요"}
                      .in(lang);
   } else {
-    row.action =
-        RowChoice{opensVault, "열기", "Face ID나 Touch ID로 열어요. 열려 있어도 값을 쓸 때마다 물어요"}.in(lang);
+    const char* how = byAsking(
+        host, "Face ID나 Touch ID로 열어요. 열려 있어도 값을 쓸 때마다 물어요",
+        "로그인 암호나 폰의 Face ID로 열어요. 열려 있으면 ‘다시 묻지 않기’를 켠 항목은 묻지 않고 쓰기도 해요",
+        "로그인 암호나 폰의 Face ID로 열어요. 열려 있으면 에이전트는 묻지 않고 값을 써요 (승인 카드 자동 승인)");
+    row.action = RowChoice{opensVault, "열기", how}.in(lang);
     row.action->owner = true;
   }
   return {row};
@@ -64,7 +77,10 @@ std::vector<HostOption> idleRows(const Host& host, Lang lang) {
     choices.push_back(
         {std::to_string(idle), idle >= hour ? phrase("%@시간", idle / hour) : phrase("%@분", idle / minute)});
   }
-  choices.push_back({neverLocks, "끄기", "금고가 잠기지 않아요. 값을 쓸 때마다 묻는 것은 그대로예요"});
+  choices.push_back({neverLocks, "끄기",
+                     byAsking(host, "금고가 잠기지 않아요. 값을 쓸 때마다 묻는 것은 그대로예요",
+                              "금고가 잠기지 않아요. ‘다시 묻지 않기’를 켠 항목은 묻지 않고 쓰기도 해요",
+                              "금고가 잠기지 않아요. 에이전트는 묻지 않고 값을 써요 (승인 카드 자동 승인)")});
   const auto idle = static_cast<int64_t>(VaultFile::lock(host.policy).idle);
   return {RowPlace{"vaultLockIdle", vault, "자동 잠금"}.row(
       lang, host.vault.gate->isOn() ? std::to_string(idle) : neverLocks, choices)};

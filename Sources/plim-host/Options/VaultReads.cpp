@@ -107,6 +107,8 @@ Outcome done(const VaultJob& job) {
 
 }  // namespace
 
+bool isVaultShared(const Host& host) { return host.vault.store->current().id == "plim"; }
+
 void readVault(Host& host, std::optional<VaultJob> after) {
   const bool begins = host.work.start([&vault = host.vault, post = host.post, after = std::move(after)] {
     std::function<void(Host&)> tellAsker = [](Host&) {};
@@ -180,7 +182,7 @@ void shelve(Host& host, const std::vector<std::string>& names, const std::option
 void joinVault(Host& host, const PlimProtocol::JoinVault& join, const std::string& who, const OptionAsker& asker) {
   const Lang lang = languageOf(host, asker);
   const auto shared = host.vault.shared;
-  if (!shared || host.vault.store->current().id != "plim") {
+  if (!shared || !isVaultShared(host)) {
     return tell(host, asker,
                 {false, say(phrase("이 Mac의 금고가 plim 금고가 아니라서 iPhone을 더할 수 없어요"), lang)});
   }

@@ -23,6 +23,9 @@ struct VaultJob {
   std::function<std::string(const std::exception&)> why;  ///< what the asker reads when it fails
 };
 
+/// Other devices have the vault too.
+bool isVaultShared(const Host& host);
+
 void readVault(Host& host, std::optional<VaultJob> after = {});
 
 /// An agent or the person changed an item.

@@ -47,7 +47,12 @@ struct Launch {
   LaunchFile::Settings settings;
   LaunchFile::Switches switches;
 
-  bool on(PlimCore::LaunchSwitch which) const { return switches.at(which).on; }
+  bool on(PlimCore::LaunchSwitch which) const { return switches.at(which).on || isBrought(which); }
+  /// Phones outside come in over the path layer: being found there brings it along.
+  bool isBrought(PlimCore::LaunchSwitch which) const {
+    return which == PlimCore::LaunchSwitch::pathLayer && switches.at(PlimCore::LaunchSwitch::rendezvous).on &&
+           !switches.at(which).on;
+  }
 };
 
 /// All but the switches. Ends the process when a setting cannot be used.

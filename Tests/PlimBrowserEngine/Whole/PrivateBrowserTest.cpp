@@ -11,6 +11,7 @@ using BrowserBench::PrivateBrowserTest;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
+using testing::SizeIs;
 
 namespace {
 
@@ -326,7 +327,8 @@ class PersonsTurnTest : public PrivateBrowserTest {
     std::lock_guard hold(lock);
     return std::ranges::any_of(log, [&](const std::string& each) { return each.find(line) != each.npos; });
   }
-  void tap(double x, double y) { browser->hand({.tab = "m1", .kind = Hand::Kind::tap, .x = x, .y = y, .held = 0}); }
+  void hand(Hand hand) { browser->hand(std::move(hand), "Ann's phone"); }
+  void tap(double x, double y) { hand({.tab = "m1", .kind = Hand::Kind::tap, .x = x, .y = y, .held = 0}); }
 
   Base::Mailbox<PlimProtocol::BrowserView> views;
   Base::Mailbox<PlimProtocol::BrowserPointer> pointed;
@@ -341,34 +343,88 @@ TEST_F(PersonsTurnTest, SignsInAndSaysDone) {
   EXPECT_THROW(browser->read("m1"), PlimCore::BrowserBlocked) << "what the person types is not for agents";
   says = PlimCore::AskChoice::answering(PlimCore::PageAnswer::accept);
   tap(0.25, 0.25);
-  browser->hand({.tab = "m1", .kind = Hand::Kind::text, .text = "ann"});
-  browser->hand({.tab = "m1", .kind = Hand::Kind::key, .text = "return"});
+  hand({.tab = "m1", .kind = Hand::Kind::text, .text = "ann"});
+  hand({.tab = "m1", .kind = Hand::Kind::key, .text = "return"});
   EXPECT_TRUE(eventually([&] { return isLogged("the person chose"); }));
-  browser->hand({.tab = "m1", .kind = Hand::Kind::done});
+  hand({.tab = "m1", .kind = Hand::Kind::done});
   waiting.join();
   EXPECT_EQ(agent, server.address() + "/m1");
   EXPECT_EQ(turns.take()->tab, std::nullopt);
   const auto focus = browser->focus("m1");
   EXPECT_EQ(focus->window, "ann");
   EXPECT_THAT(focus->notes, testing::Contains(HasSubstr("the person did the sign_in on localhost in this tab")));
+  EXPECT_THAT(ends, ElementsAre("Done on Ann's phone"));
   browser->reported({.kind = PlimCore::BlockKind::signIn}, "m1");
   EXPECT_THAT(browser->focus("m1")->notes, ElementsAre(HasSubstr("moments ago"))) << "and is not asked twice";
+  Base::Task again("agent", [&] { browser->reported({.kind = PlimCore::BlockKind::signIn}, "m1"); });
+  EXPECT_EQ(turns.take()->tab, "m1") << "but is as soon as the agent says that it still blocks";
+  hand({.tab = "m1", .kind = Hand::Kind::done});
+  again.join();
+}
+
+TEST_F(PersonsTurnTest, EachStepIsAskedForItself) {
+  show("<p>a</p>");
+  for (const char* why : {"Pay", "Confirm the address"}) {
+    Base::Task waiting("agent", [&] { browser->reported({PlimCore::BlockKind::action, {}, why}, "m1"); });
+    EXPECT_EQ(turns.take()->tab, "m1");
+    hand({.tab = "m1", .kind = Hand::Kind::done});
+    waiting.join();
+    EXPECT_EQ(turns.take()->tab, std::nullopt);
+  }
+  EXPECT_THAT(ends, SizeIs(2));
 }
 
 TEST_F(PersonsTurnTest, ChoosesFromListsAndTypesDates) {
   show(
       R"(<body style="margin:0"><select aria-label=Color style="position:absolute;left:0;top:0;width:640px;height:80px">
     <option>Red<option style="height:200px">Green</select>
-    <input type=date aria-label=Day style="position:absolute;left:0;top:600px;width:640px;height:80px">)");
+    <input type=date aria-label=Day style="position:absolute;left:0;top:600px;width:640px;height:80px"
+      onchange="document.title = this.value">)");
   Base::Task waiting("agent", [&] { browser->reported({.kind = PlimCore::BlockKind::action}, "m1"); });
   begins("action");
   tap(0.25, 0.05);
   tap(0.25, 0.25);
   tap(0.01, 0.8);
-  browser->hand({.tab = "m1", .kind = Hand::Kind::text, .text = "01312027"});
-  browser->hand({.tab = "m1", .kind = Hand::Kind::done});
+  hand({.tab = "m1", .kind = Hand::Kind::text, .text = "01312027"});
+  hand({.tab = "m1", .kind = Hand::Kind::done});
   waiting.join();
-  EXPECT_THAT(outline(), testing::AllOf(HasSubstr("\"Color\" = \"Green\""), HasSubstr("\"Day\" = \"2027-01-31\"")));
+  EXPECT_THAT(outline(), HasSubstr("\"Color\" = \"Green\""));
+  EXPECT_EQ(browser->focus("m1")->window, "2027-01-31");
+}
+
+/// What they typed is for the page alone: its fields hide it, and passwords are known wherever a page repeats them.
+TEST_F(PersonsTurnTest, TypesWhatNoAgentReads) {
+  const std::string at = "style='position:absolute;left:0;width:640px;height:80px;top:";
+  serve("/in", "<p>Welcome</p>");
+  show("<body style='margin:0'><input aria-label=Street " + at + "0'><input id=pw type=password aria-label=Word " + at +
+       "200px' onkeydown=\"if (event.key === 'Enter') this.value === 'right horse 7' ? location = '/in' "
+       ": this.value = ''\"><button onclick=\"pw.type = 'text'\" " +
+       at + "400px'>Show</button>");
+  Base::Task waiting("agent", [&] { browser->reported({.kind = PlimCore::BlockKind::signIn}, "m1"); });
+  begins("sign_in");
+  const auto type = [&](const std::string& text) {
+    for (char each : text)
+      browser->hand({.tab = "m1", .kind = Hand::Kind::text, .text = std::string(1, each)}, "Phone");
+  };
+  const auto press = [&](const char* key) {
+    browser->hand({.tab = "m1", .kind = Hand::Kind::key, .text = key}, "Phone");
+  };
+  tap(0.1, 0.05);
+  type("Elm Road 5");
+  tap(0.1, 0.3);
+  type("wrong horse");
+  press("return");
+  type("right horse");
+  tap(0.1, 0.55);
+  tap(0.45, 0.3);
+  type(" 78");
+  press("delete");
+  EXPECT_THROW(browser->close("m1"), PlimCore::BrowserBlocked) << "while the person works there";
+  browser->hand({.tab = "m1", .kind = Hand::Kind::done}, "Phone");
+  waiting.join();
+  EXPECT_THAT(outline(), testing::AllOf(testing::Not(HasSubstr("Elm")), testing::Not(HasSubstr("horse"))));
+  std::lock_guard hold(lock);
+  EXPECT_THAT(passwords, ElementsAre("wrong horse", "right horse 7"));
 }
 
 TEST_F(PersonsTurnTest, GoesOnInAWindowUntilItCloses) {
@@ -384,14 +440,14 @@ TEST_F(PersonsTurnTest, GoesOnInAWindowUntilItCloses) {
     EXPECT_THROW(browser->read(window), PlimCore::BrowserBlocked);
     EXPECT_TRUE(eventually([&] { return views.take()->tab == window; }));
     if (times == 0) {
-      browser->hand({.tab = window, .kind = Hand::Kind::decline});  // back to the page that opened it
+      hand({.tab = window, .kind = Hand::Kind::decline});  // back to the page that opened it
     } else {
-      browser->hand({.tab = window, .kind = Hand::Kind::tap, .x = 0.1, .y = 0.1});
+      hand({.tab = window, .kind = Hand::Kind::tap, .x = 0.1, .y = 0.1});
     }
     EXPECT_EQ(turns.take()->tab, "m1");
     EXPECT_TRUE(eventually([&] { return views.take()->tab == "m1"; }));
   }
-  browser->hand({.tab = "m1", .kind = Hand::Kind::done});
+  hand({.tab = "m1", .kind = Hand::Kind::done});
   waiting.join();
   EXPECT_EQ(browser->focus("m1")->window, "in");
   EXPECT_EQ(browser->list().size(), 1U);
@@ -414,8 +470,8 @@ TEST_F(PersonsTurnTest, TakesOneTabAfterTheOther) {
     });
   }
   const std::string first = *turns.take()->tab, second = first == "m1" ? "m2" : "m1";
-  browser->hand({.tab = second, .kind = Hand::Kind::done});
-  browser->hand({.tab = first, .kind = Hand::Kind::decline});
+  hand({.tab = second, .kind = Hand::Kind::done});
+  hand({.tab = first, .kind = Hand::Kind::decline});
   EXPECT_EQ(turns.take()->tab, std::nullopt);
   EXPECT_EQ(turns.take()->tab, second);
   browser->unseen(second);

@@ -119,13 +119,16 @@ TEST(BlockRule, ADownloadKeepsItsNameWithinItsFolder) {
   EXPECT_TRUE(Base::isValidUTF8(kept) && kept.ends_with("가.pdf")) << kept;
 }
 
-TEST(BlockRule, TheSameWasDoneMomentsAgo) {
-  Block block{BlockKind::captcha, page, ""};
-  BlockRule::Done done{BlockKind::captcha, "shop.example", 100};
-  EXPECT_TRUE(BlockRule::justDone(block, done, 159, 60));
-  EXPECT_FALSE(BlockRule::justDone(block, done, 160, 60));
-  EXPECT_FALSE(BlockRule::justDone({BlockKind::signIn, page, ""}, done, 101, 60));
-  EXPECT_FALSE(BlockRule::justDone(block, std::nullopt, 101, 60));
+TEST(BlockRule, OneCaptchaOrSignInIsTheSitesAndAStepIsItsAgents) {
+  const BlockRule::HandedOver captcha{{BlockKind::captcha, page, "a"}, "m1", "ann"};
+  const BlockRule::HandedOver step{{BlockKind::action, page, "Pay"}, "m1", "ann"};
+  EXPECT_TRUE(BlockRule::isSame(captcha, {{BlockKind::captcha, page, "b"}, "m2", "bob"}));
+  EXPECT_FALSE(BlockRule::isSame(captcha, {{BlockKind::captcha, "https://other.example/", "a"}, "m1", "ann"}));
+  EXPECT_FALSE(BlockRule::isSame(captcha, {{BlockKind::signIn, page, "a"}, "m1", "ann"}));
+  EXPECT_TRUE(BlockRule::isSame(step, step));
+  EXPECT_FALSE(BlockRule::isSame(step, {{BlockKind::action, page, "Confirm the address"}, "m1", "ann"}));
+  EXPECT_FALSE(BlockRule::isSame(step, {step.block, "m2", "ann"}));
+  EXPECT_FALSE(BlockRule::isSame(step, {step.block, "m1", "bob"}));
 }
 
 TEST(CaptchaRounds, ACaptchaThatComesBackAfterTapsIsALoop) {

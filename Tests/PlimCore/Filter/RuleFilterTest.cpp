@@ -284,6 +284,18 @@ TEST_F(RuleFilterTest, LevelsTellKeysFromNames) {
   }
 }
 
+TEST_F(RuleFilterTest, WhatOnlyTheStrictLevelHidIsShownAgainBelowIt) {
+  const std::string sum = "9f86d081884c7d659a2feaa0c55ad015a3bf4f1b",
+                    other = "2c26b46b68ffc68ff99b453c1d30413413422d70";
+  const RuleFilter strict(policy, {.level = SecretLevel::strict}, parts);
+  for (int times = 0; times < 2; times++) EXPECT_NE(strict.hide(sum, TextSource::result), sum);  // then it is known
+  strict.hide("API_KEY=" + other, TextSource::ofCommand("printenv"));
+  strict.hide(other, TextSource::result);
+  EXPECT_EQ(hide(sum), sum);
+  EXPECT_NE(hide(other), other) << "its label told what it is, at any level";
+  EXPECT_NE(strict.hide(sum, TextSource::result), sum);
+}
+
 TEST_F(RuleFilterTest, FollowsThePersonsPatterns) {
   const std::vector<SecretPattern> patterns = {
       {"staff", "EMP-[0-9]{4}"}, {"case", "(?i)project\\s+ember"}, {"block", "<<[^>]+>>"}, {"choice", "red|blue"}};

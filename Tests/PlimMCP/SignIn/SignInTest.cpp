@@ -217,7 +217,10 @@ TEST_F(SignInTest, RefusesWhatItCannotServe) {
   };
   for (const Case& c : std::initializer_list<Case>{
            {"GET", without("response_type", "token"), "", 400, "response_type must be code"},
-           {"GET", without("redirect_uri", "https://evil.example"), "", 400, "this redirect_uri is not allowed"},
+           {"GET", without("redirect_uri", "https://evil.example"), "", 400,
+            "this redirect_uri is not allowed. plim does not know the address to which this client returns after "
+            "signing in. Give the client an agent key in place of a sign-in, or add its whole return address to "
+            "redirects in plim's services.json and start plim anew"},
            {"GET", without("code_challenge_method", "plain"), "", 400, "PKCE with S256 is required"},
            {"GET", without("code_challenge", ""), "", 400, "PKCE with S256 is required"},
            {"GET", without("client_id", ""), "", 400, "client_id is missing"},
@@ -225,7 +228,9 @@ TEST_F(SignInTest, RefusesWhatItCannotServe) {
            {"POST", "/register", R"({"redirect_uris":[]})", 400, R"({"error":"invalid_redirect_uri"})"},
            {"POST", "/register", "no JSON", 400, R"({"error":"invalid_redirect_uri"})"},
            {"POST", "/register", R"({"redirect_uris":["https://agent.example/back?kept=1","https://x.example"]})", 400,
-            R"({"error":"invalid_redirect_uri"})"},
+            R"({"error":"invalid_redirect_uri","error_description":"plim does not know the address to which this )"
+            R"(client returns after signing in. Give the client an agent key in place of a sign-in, or add its whole )"
+            R"(return address to redirects in plim's services.json and start plim anew"})"},
            {"POST", "/token", "grant_type=password", 400, R"({"error":"unsupported_grant_type"})"},
            {"POST", "/token", "grant_type=refresh_token", 400, R"({"error":"invalid_grant"})"},
            {"GET", "/.well-known/oauth-protected-resource/mcp", "", 200,
@@ -375,6 +380,18 @@ TEST_F(SignInTest, TakesNoOldTokenForAGuess) {
     for (const Grants::Issued& each : {replaced, expired, cut}) EXPECT_EQ(call(each.access), 401);
   }
   EXPECT_EQ(guard.locked(), 0);
+}
+
+TEST_F(SignInTest, KnowsTheLastUseAndWritesItDownOnceAnHour) {
+  const std::string id = grants.issue("a").id;
+  grants.use(id, "Ann");
+  const double first = clock.since1970();
+  clock.advance(1800);
+  grants.use(id, "Ann");
+  const Grants::Grant kept = grantStore.load().at(0);
+  EXPECT_EQ(kept.used, first);
+  EXPECT_EQ(grants.lastUse(kept), first + 1800);
+  EXPECT_EQ(Grants(policy, clock, grantStore).lastUse(kept), first) << "another run";
 }
 
 TEST_F(SignInTest, EndsAGrantWhoseTokenSomebodyTook) {

@@ -66,7 +66,7 @@ TEST(HostOptions, TakeOnlyWhatTheyOffer) {
                          {{"port", "x"}, {}, true},
                          {{"port", "open"}, {}, true},
                          {{"port", "1"}, {}, false},
-                         {{"read", "x"}, "'Tread' changes when plim-host starts again", false},
+                         {{"read", "gone"}, {}, false},
                          {{"far", "x"}, "'Tfar' is changed on the computer: so", false},
                          {{"far", "go"}, {}, true},
                          {{"none", "x"},
@@ -123,6 +123,9 @@ TEST(OptionPages, TellTheirState) {
             "Allow · Sign-ins: none");
   EXPECT_EQ(summary(OptionPages::mac, {waits, row("permission.input", any)}, Lang::en), "Permissions off: 1");
   EXPECT_EQ(summary(OptionPages::mac, {row("permission.input", any)}, Lang::en), "All permissions on");
+  EXPECT_EQ(summary(OptionPages::connection, {outside}, Lang::en), "Open from outside") << "until the next start";
+  outside.value = "off";
+  outside.next = "on";
   EXPECT_EQ(summary(OptionPages::connection, {outside}, Lang::en), "Same network only");
   EXPECT_EQ(summary(OptionPages::connection, {}), "");
   EXPECT_EQ(summary(OptionPages::vault, {row("vaultPlace", any, "here"), keeps}), "here · 3");

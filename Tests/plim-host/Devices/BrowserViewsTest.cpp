@@ -26,7 +26,7 @@ struct BrowserViewsTest : FakeHost, PlimBrowserEngine::WatchedBrowser, BrowserWi
     watcher = std::move(now);
     asked.push_back(watcher ? "on" : "off");
   }
-  void hand(PlimProtocol::BrowserHand hand) override { asked.push_back("hand " + hand.tab); }
+  void hand(PlimProtocol::BrowserHand hand, std::string) override { asked.push_back("hand " + hand.tab); }
   void unseen(const std::string& tab) override { asked.push_back("unseen " + tab); }
 
   void watch(std::function<void()>) override { asked.push_back("window"); }

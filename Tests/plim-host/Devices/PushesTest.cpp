@@ -47,6 +47,15 @@ TEST_F(PushesTest, ANoticeReachesPhonesThatAreConnectedToo) {
   EXPECT_EQ(told(2), (std::map<std::string, std::string>{{"token of away", notice}, {"token of here", notice}}));
 }
 
+/// A number counts where the browser shows it and the person does not type it.
+TEST_F(PushesTest, ASignInTellsItsNumberWhereThereIsOne) {
+  host.clients.clear();
+  pushSignIn(host, {.asker = "deploy", .reach = PlimMCP::AgentKeys::Reach()}, 60);
+  EXPECT_EQ(told(2).at("token of away"), "Agent deploy wants a plim key / Desk · Open it to see and answer.");
+  pushSignIn(host, {.asker = "Mail", .number = "1234", .takesNumber = true}, 60);
+  EXPECT_THAT(told(4).at("token of away"), testing::EndsWith(" / Desk · Open it to see and answer."));
+}
+
 /// As after a disk that did not answer: the phones in the file are neither forgotten nor written over.
 TEST_F(PushesTest, ABookThatCouldNotBeReadIsReadLater) {
   const Base::Path file = PlimCore::PlimFolder::path() / "pushes.json";

@@ -83,10 +83,20 @@ TEST_F(MenuPagesTest, AsksWhatAgentsNeedThePersonsWordFor) {
   EXPECT_EQ(questions[0].note, "") << "it is for phones";
   EXPECT_THAT(questions[0].buttons, ElementsAre("Decline", "Approve"));
   EXPECT_THAT(questions[0].owner, ElementsAre(1)) << "it opens the vault";
+  EXPECT_EQ(menuPage(host, 0).agent.status, "Waiting for your answer");
 
   MenuPicks::answer({questions[0].id, 0, {}}).handle(host);
   EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("plim's panel chose button 0"));
   EXPECT_TRUE(menuPage(host, 0).questions.empty());
+}
+
+TEST_F(MenuPagesTest, CallsApplicationsByTheirNames) {
+  cardAsked(PlimMCP::PhoneCard{.id = 1'000'005,
+                               .text = PlimWords::phrase("%@에서", "org.xfce.mousepad, shop.example"),
+                               .buttons = {PlimWords::phrase("승인")}})
+      .handle(host);
+  EXPECT_EQ(menuPage(host, 0).questions.at(0).text, "On Mousepad, shop.example");
+  EXPECT_THAT(sent.back(), HasSubstr("Mousepad, shop.example")) << "so do phones";
 }
 
 TEST_F(MenuPagesTest, TellsWhatAgentsDoForAWhile) {

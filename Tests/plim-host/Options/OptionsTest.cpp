@@ -384,17 +384,83 @@ TEST_F(OptionsTest, WaitForTheNextStart) {
   EXPECT_EQ(value("flag.agentApps"), "a, b");
 }
 
+/// What needs a service of the person's own cannot be switched on without it, and can still be switched off.
+TEST_F(OptionsTest, ShowWhatHasNoService) {
+  launch.switches[PlimCore::LaunchSwitch::rendezvous] = {true, false};
+  for (const char* id : {"flag.rendezvous", "flag.mcpRelay"}) {
+    EXPECT_EQ(row(id).valueTitle(), "Not available");
+    EXPECT_EQ(row(id).action, std::nullopt);
+    EXPECT_THAT(change(id, "on"), HasSubstr("services.json"));
+    EXPECT_EQ(row(id).next, std::nullopt);
+    LaunchFile::save(
+        id == std::string("flag.mcpRelay") ? PlimCore::LaunchSwitch::mcpRelay : PlimCore::LaunchSwitch::rendezvous,
+        true);
+    EXPECT_EQ(change(id, "off").back(), '-');
+    EXPECT_EQ(row(id).action, std::nullopt);
+  }
+  for (const PlimProtocol::OptionPage& page : *hostOptions(host, Lang::en).pages) {
+    if (page.key == "connection") EXPECT_EQ(page.summary, "Same network only");
+  }
+  EXPECT_EQ(row("remoteDoor.address").how, "services.json names no service in place of plim.example");
+}
+
+TEST_F(OptionsTest, OpenTheWayInWithOneSwitch) {
+  session.policy.serviceURL = "https://plim.test";
+  EXPECT_EQ(row("flag.pathLayer").how.value(), "From the next start (launch.json, or --path-layer)");
+  launch.switches[PlimCore::LaunchSwitch::rendezvous] = {true, false};
+  EXPECT_TRUE(launch.on(PlimCore::LaunchSwitch::pathLayer));
+  EXPECT_EQ(row("flag.pathLayer").valueTitle(), "On");
+  EXPECT_EQ(row("flag.pathLayer").how, "On because “Phone from outside” needs it");
+  EXPECT_EQ(row("flag.pathLayer").next, std::nullopt) << "nothing waits for a restart";
+}
+
+/// Phones dial the port of their invitation.
+TEST_F(OptionsTest, KeepAPhoneFromShuttingItselfOut) {
+  launch.port = 4433;
+  const std::string why = "each has to scan a new code at it";
+  EXPECT_THAT(row("flag.port").how.value(), HasSubstr(why));
+  EXPECT_THAT(change("flag.port", "4500"), EndsWith(why));
+  EXPECT_EQ(row("flag.port").next, std::nullopt);
+  changeOption(host, {"flag.port", "4500"}, "here", {});
+  EXPECT_EQ(row("flag.port").next, "4500") << "who sits at the computer may";
+  EXPECT_EQ(change("flag.port", "4433").back(), '-') << "and a phone may take it back";
+
+  session.policy.serviceURL = "https://plim.test";
+  LaunchFile::save(PlimCore::LaunchSwitch::rendezvous, true);
+  EXPECT_EQ(change("flag.port", "4500").back(), '-') << "the service tells phones";
+}
+
+TEST_F(OptionsTest, NameTheAppsThatAgentsUse) {
+  const std::string id = "flag.agentApps";
+  EXPECT_EQ(change(id, "Mousepad, plim.browser").back(), '-');
+  EXPECT_EQ(row(id).next, "org.xfce.mousepad,plim.browser");
+  LaunchFile::save(PlimCore::LaunchSetting::agentApps, "org.gone.App");
+  EXPECT_EQ(change(id, "org.gone.App,mousepad").back(), '-') << "what the list has stays";
+  EXPECT_EQ(row(id).next, "org.gone.App,org.xfce.mousepad");
+  EXPECT_THAT(change(id, "Mousepat"), HasSubstr("There is no app 'Mousepat'. There are: "));
+  EXPECT_THAT(change(id, "org.xfce.mouse"), HasSubstr("org.xfce.mousepad (Mousepad)"));
+  EXPECT_EQ(row(id).next, "org.gone.App,org.xfce.mousepad");
+}
+
+TEST_F(OptionsTest, SayNothingOfAButtonThatIsGone) {
+  host.vault.gate->set(true, 900);
+  host.vault.gate->open();
+  EXPECT_EQ(value("vaultLock"), "Open");
+  EXPECT_EQ(change("vaultLock", "open").back(), '-') << "another device was first";
+}
+
 TEST_F(OptionsTest, ShowWhereAgentsElsewhereComeIn) {
+  session.policy.serviceURL = session.policy.acmeDirectory = "https://plim.test";
+  session.policy.mcpRelayHost = session.policy.serviceDomain = "plim.test";
   EXPECT_EQ(change("flag.mcpRelay", "on").back(), '-');
   EXPECT_EQ(value("flag.mcpRelay"), "off");
   EXPECT_EQ(row("flag.mcpRelay").next, "on");
   EXPECT_EQ(value("remoteDoor.address"), "Off") << "until the next start";
 
   launch.switches[PlimCore::LaunchSwitch::mcpRelay] = {true, true};
+  launch.mcpRemotePort = 4445;
   EXPECT_EQ(row("flag.mcpRelay").how, "Command line --mcp-relay");
-  EXPECT_EQ(row("remoteDoor.address").how, "services.json names no service in place of plim.example");
-  session.policy.serviceURL = "https://plim.test";
-  session.policy.mcpRelayHost = session.policy.serviceDomain = "plim.test";
+  EXPECT_THAT(row("flag.mcpRemotePort").how.value(), StartsWith("Open on port 4445 for “AI from outside” · "));
   EXPECT_EQ(value("remoteDoor.address"), "Opening");
   RemoteDoorFile::save({.problem = "no answer"});
   EXPECT_EQ(row("remoteDoor.address").how, "Couldn't open the door on plim.test: no answer. Trying again");

@@ -80,6 +80,9 @@ void FittedPage::fit(int beside) {
   setFixedSize(width_, std::min(height, screen()->availableGeometry().height() - aroundWindows - beside));
 }
 
+/// One that grows and moves up at once was below the window's edge for a moment, and Qt takes over what it drew there.
+void FittedPage::moveEvent(QMoveEvent*) { viewport()->update(); }
+
 bool FittedPage::eventFilter(QObject* of, QEvent* event) {
   if (of == widget() && event->type() == QEvent::LayoutRequest) fit();
   return ScrollPage::eventFilter(of, event);

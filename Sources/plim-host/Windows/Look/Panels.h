@@ -50,6 +50,7 @@ class FittedPage : public ScrollPage {
   void fit() { fit(beside_); }
 
  protected:
+  void moveEvent(QMoveEvent*) override;
   bool eventFilter(QObject* of, QEvent* event) override;
 
  private:

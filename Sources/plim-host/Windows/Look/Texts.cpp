@@ -1,5 +1,6 @@
 #include "plim-host/Windows/Look/Texts.h"
 
+#include <QFontDatabase>
 #include <QPainter>
 #include <cmath>
 
@@ -30,7 +31,7 @@ void show(QLabel& label, const std::string& text, const Type& type) {
 }  // namespace
 
 void setType(QWidget& widget, const Type& type) {
-  QFont font = type.fixed ? QFont("Noto Sans Mono CJK KR") : widget.font();
+  QFont font = type.fixed ? QFontDatabase::systemFont(QFontDatabase::FixedFont) : widget.font();
   font.setPixelSize(type.pixels);
   font.setWeight(QFont::Weight(type.weight));
   widget.setFont(font);

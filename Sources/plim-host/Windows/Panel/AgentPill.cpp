@@ -140,8 +140,8 @@ void AgentPill::tick() {
   update();
 }
 
-/// At the top of the screen with the pointer.
-void AgentPill::place() {
+/// As large as its words need, at the top of the screen with the pointer.
+void AgentPill::fit() {
   const QScreen* on = QGuiApplication::screenAt(QCursor::pos());
   if (!on) on = QGuiApplication::primaryScreen();
   if (!on) return;
@@ -149,13 +149,27 @@ void AgentPill::place() {
   const QSize size = sizeHint();
   const QRect room = on->availableGeometry();
   setGeometry({QPoint(room.center().x() - size.width() / 2, room.top() + fromTop), size});
-  QBitmap shape(size);
+}
+
+/// The desktop's own font may come after the words, which then need more room.
+bool AgentPill::event(QEvent* event) {
+  const bool isDone = QWidget::event(event);
+  if (event->type() == QEvent::LayoutRequest && isVisible() && sizeHint().width() > width()) fit();
+  return isDone;
+}
+
+void AgentPill::resizeEvent(QResizeEvent*) {
+  QBitmap shape(size());
   shape.clear();
   QPainter painter(&shape);
   painter.setBrush(Qt::color1);
-  painter.drawRoundedRect(QRect({}, size).adjusted(0, 0, -1, -1), size.height() / 2.0, size.height() / 2.0);
+  painter.drawRoundedRect(rect().adjusted(0, 0, -1, -1), height() / 2.0, height() / 2.0);
   painter.end();
   setMask(shape);
+}
+
+void AgentPill::place() {
+  fit();
   if (!isVisible()) {
     setWindowOpacity(0);
     QWidget::show();

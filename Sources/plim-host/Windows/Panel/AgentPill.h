@@ -22,12 +22,15 @@ class AgentPill : public QWidget {
   void show(const std::optional<PillLook>& look);
 
  protected:
+  bool event(QEvent* event) override;
+  void resizeEvent(QResizeEvent*) override;
   void paintEvent(QPaintEvent*) override;
 
  private:
   class Mark;
   double left() const;
   void tick();
+  void fit();
   void place();
   void leave();
 

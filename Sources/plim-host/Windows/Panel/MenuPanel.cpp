@@ -192,6 +192,14 @@ void MenuPanel::cardsPlaced(bool byPerson) {
   for (QuestionCard* each : cards_) each->placed(byPerson);
 }
 
+/// Puts the hidden panel there with the frame that its window manager will give it; what Qt knows of an earlier frame
+/// would move it.
+void MenuPanel::place(const QPoint& at) {
+  winId();  // makes the window
+  setGeometry({at, size()});
+  windowHandle()->setFramePosition(at);
+}
+
 void MenuPanel::openAt(const QRect& item) {
   // Not a pop-up: that would take the keys from every program, and with them those that an agent types elsewhere.
   setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint);
@@ -201,8 +209,8 @@ void MenuPanel::openAt(const QRect& item) {
       (on ? on : QGuiApplication::primaryScreen())->availableGeometry().adjusted(edge, edge, -edge, -edge);
   const bool below = item.center().y() < room.center().y();
   const int x = item.center().x() - width() / 2, y = below ? item.bottom() + edge : item.top() - edge - height();
-  move(std::clamp(x, room.left(), std::max(room.left(), room.right() - width() + 1)),
-       std::clamp(y, room.top(), std::max(room.top(), room.bottom() - height() + 1)));
+  place({std::clamp(x, room.left(), std::max(room.left(), room.right() - width() + 1)),
+         std::clamp(y, room.top(), std::max(room.top(), room.bottom() - height() + 1))});
   setFocus();  // the first key leads to the first control
   bringToFront(*this);
 }
@@ -212,9 +220,9 @@ void MenuPanel::becomeWindow(Qt::WindowFlags more) {
   const bool wasWindow = windowType() == Qt::Window && !isNew_;
   if (std::exchange(more_, more) != more || !wasWindow) setWindowFlags(Qt::Window | more);
   renew();
-  if (wasWindow) return;
+  if (isVisible()) return;
   const QRect room = QGuiApplication::primaryScreen()->availableGeometry();
-  move(room.right() - width() - 3 * edge, room.top() + 3 * edge);
+  place(wasWindow ? leftAt_ : QPoint(room.right() - width() - 3 * edge, room.top() + 3 * edge));
 }
 
 void MenuPanel::openAsWindow(bool quietly) {
@@ -248,6 +256,11 @@ void MenuPanel::comeUp() {
 
 void MenuPanel::rest() {
   if (std::exchange(above_, false) && isVisible() && !isMenu()) picks_.keepAbove(uint32_t(winId()), false);
+}
+
+void MenuPanel::hideEvent(QHideEvent*) {
+  closed_.start();
+  leftAt_ = pos();
 }
 
 void MenuPanel::changeEvent(QEvent* event) {

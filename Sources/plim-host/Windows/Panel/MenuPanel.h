@@ -31,7 +31,7 @@ class MenuPanel : public QWidget {
   bool isInUse() const { return isVisible() && (isMenu() || isActiveWindow() || left_.isActive()); }
 
  protected:
-  void hideEvent(QHideEvent*) override { closed_.start(); }
+  void hideEvent(QHideEvent*) override;
   void changeEvent(QEvent* event) override;
   void moveEvent(QMoveEvent* event) override;
   void paintEvent(QPaintEvent*) override;
@@ -45,6 +45,7 @@ class MenuPanel : public QWidget {
   };
   void add(QVBoxLayout* to, decltype(Part::same) same, decltype(Part::make) make);
   bool isMenu() const { return windowType() == Qt::Tool; }
+  void place(const QPoint& at);
   void becomeWindow(Qt::WindowFlags more);
   void renew();
   void renew(const Part& part);
@@ -72,6 +73,7 @@ class MenuPanel : public QWidget {
   bool isNew_ = true;
   bool above_ = false;
   Qt::WindowFlags more_ = {};  ///< of the window that it is
+  QPoint leftAt_;              ///< where it was before it was hidden
   QTimer later_, closed_, left_;
 };
 
