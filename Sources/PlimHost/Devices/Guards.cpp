@@ -5,6 +5,7 @@
 
 #include "Base/Files/JSONFile.h"
 #include "Base/Text/Text.h"
+#include "PlimCore/Actions/Action.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Vault/SecretStore.h"
 #include "PlimHost/Approval/ApprovalsFile.h"
@@ -31,6 +32,8 @@ using PlimWords::phrase;
 
 constexpr std::string_view commands = "shell.commands.", keys = "agentKeys.";
 constexpr std::string_view vaultScope = "vaultScope.", vaultHold = "vaultHold.", vaultPlain = "vaultPlain.";
+constexpr std::string_view vaultGroup = "vaultGroup.";  // with ITEM/GROUP behind it
+constexpr std::string_view shown = "secrets.shown.";
 
 Base::JSONFile<std::vector<Loosened>> file() {
   return PlimCore::PlimFolder::file<std::vector<Loosened>>("loosened.json");
@@ -137,6 +140,60 @@ Phrase nameOfReach(const std::string& rest) {
   return phrase("%@의 열쇠가 쓰는 금고의 '%@'", agent, thing.substr(dot + 1));
 }
 
+std::vector<std::string> reachedGroups() {
+  std::vector<std::string> groups;
+  for (const PlimMCP::AgentKeys::Key& key : keyFile().load()) {
+    groups.insert(groups.end(), key.reach.collections.begin(), key.reach.collections.end());
+  }
+  return groups;
+}
+
+bool has(const std::vector<std::string>& groups, const std::string& group) {
+  return std::ranges::any_of(groups, [&](const std::string& each) { return Base::same(each, group); });
+}
+
+/// The item, and the group.
+std::pair<std::string, std::string> groupPart(const std::string& rest) {
+  const size_t slash = rest.find('/');
+  return {rest.substr(0, slash), rest.substr(slash + 1)};
+}
+
+std::string guardOf(const VaultItem& item, const std::string& group) {
+  return std::string(vaultGroup) + item.name + "/" + group;
+}
+
+/// What agents may do with an item of the vault. `reached` are the groups that agent keys open.
+Levels levelsOf(const VaultItem& item, const std::vector<std::string>& reached) {
+  Levels levels = {
+      {std::string(vaultScope) + item.name, {static_cast<int64_t>(VaultAgents::none) - int64_t(item.agents)}},
+      {std::string(vaultHold) + item.name, {item.hold}},
+      {std::string(vaultPlain) + item.name, {item.plain}}};
+  for (const std::string& group : item.collections) {
+    if (has(reached, group)) levels[guardOf(item, group)] = {1};
+  }
+  return levels;
+}
+
+/// The groups that the item leaves, one a line. In place of one into which the same device had put it stand those that
+/// it left for that one.
+std::string groupsLeft(const VaultItem& before, const VaultItem& now, const std::optional<std::string>& by) {
+  const std::vector<Loosened> noted = file().loadClosed(logStanding);
+  std::vector<std::string> left;
+  for (const std::string& group : before.collections) {
+    if (has(now.collections, group)) continue;
+    const auto its = std::ranges::find(noted, guardOf(before, group), &Loosened::guard);
+    const std::string first = its != noted.end() && its->by == by ? its->text.value_or("") : group;
+    if (!first.empty()) left.push_back(first);
+  }
+  return Base::joined(left, "\n");
+}
+
+void putBack(VaultItem& item, const std::string& group, const std::string& left) {
+  std::erase(item.collections, group);
+  for (const std::string_view each : Base::split(left, '\n')) item.collections.emplace_back(each);
+  item.collections = VaultItem::collectionNames(item.collections);
+}
+
 Level levelOf(const Levels& levels, const std::string& guard) {
   const auto found = levels.find(guard);
   return found == levels.end() ? Level() : found->second;
@@ -156,14 +213,11 @@ Levels levels() {
   Levels levels;
   for (const Guard& each : guards()) levels[std::string(each.id)] = each.level();
   for (const std::string& each : ShellFile::load().commands) levels[std::string(commands) + each] = {1};
+  for (const PlimCore::ShownValue& each : SecretsFile::rules().shown.value_or(std::vector<PlimCore::ShownValue>())) {
+    levels[std::string(shown) + each.digest] = {1};
+  }
   addKeys(levels);
   return levels;
-}
-
-Levels levelsOf(const VaultItem& item) {
-  return {{std::string(vaultScope) + item.name, {static_cast<int64_t>(VaultAgents::none) - int64_t(item.agents)}},
-          {std::string(vaultHold) + item.name, {item.hold}},
-          {std::string(vaultPlain) + item.name, {item.plain}}};
 }
 
 void note(const Levels& before, const Levels& now, const std::optional<std::string>& by) {
@@ -187,6 +241,42 @@ void note(const Levels& before, const Levels& now, const std::optional<std::stri
   });
 }
 
+void note(const VaultItem& before, const VaultItem& now, const std::optional<std::string>& by) {
+  const std::vector<std::string> reached = reachedGroups();
+  Levels was = levelsOf(before, reached);
+  const Levels is = levelsOf(now, reached);
+  const std::string left = groupsLeft(before, now, by);
+  for (const auto& [guard, level] : is) was.try_emplace(guard, Level{0, left});
+  note(was, is, by);
+}
+
+void noteAllowed(const PlimCore::Action& action, PlimCore::SecretStore& vault, const std::optional<std::string>& by) {
+  const auto* moved = action.as<PlimCore::Action::GroupSecrets>();
+  if (!moved) return;
+  try {
+    for (const PlimCore::KeptSecret& each : vault.items()) {
+      VaultItem now = each.item;
+      for (const auto& [group, names] : moved->groups) {
+        if (std::ranges::find(names, now.name) != names.end()) now.collections.push_back(group);
+      }
+      for (const auto& [group, names] : moved->leaving) {
+        if (std::ranges::find(names, now.name) != names.end()) std::erase(now.collections, group);
+      }
+      now.collections = VaultItem::collectionNames(now.collections);
+      if (now.collections != each.item.collections) note(each.item, now, by);
+    }
+  } catch (const std::exception& error) {
+    logLine("not noted who moved items of the vault: " + std::string(error.what()));
+  }
+}
+
+void noteShown(const std::string& value, const std::optional<std::string>& by) {
+  const Levels before = levels();
+  Levels now = before;
+  now[std::string(shown) + PlimCore::ShownValue::of(value).digest] = {1};
+  note(before, now, by);
+}
+
 void allow(const std::string& command, const std::optional<std::string>& by) {
   const Levels before = levels();
   ShellFile::allow(command);
@@ -194,7 +284,8 @@ void allow(const std::string& command, const std::optional<std::string>& by) {
 }
 
 bool concernsVault(const Loosened& guard) {
-  return behind(guard, vaultScope) || behind(guard, vaultHold) || behind(guard, vaultPlain);
+  return behind(guard, vaultScope) || behind(guard, vaultHold) || behind(guard, vaultPlain) ||
+         behind(guard, vaultGroup);
 }
 
 std::vector<Loosened> loosenedBy(const std::string& device, const std::vector<PlimCore::KeptSecret>* items) {
@@ -203,7 +294,8 @@ std::vector<Loosened> loosenedBy(const std::string& device, const std::vector<Pl
   if (all.empty()) return all;
   Levels now = levels();
   if (items) {
-    for (const PlimCore::KeptSecret& each : *items) now.merge(levelsOf(each.item));
+    const std::vector<std::string> reached = reachedGroups();
+    for (const PlimCore::KeptSecret& each : *items) now.merge(levelsOf(each.item, reached));
   }
   std::erase_if(all, [&](const Loosened& each) {
     return (items || !concernsVault(each)) && levelOf(now, each.guard).loose != each.now;
@@ -218,6 +310,15 @@ Phrase nameOf(const Loosened& guard) {
   if (const auto item = behind(guard, vaultScope)) return phrase("'%@' 값을 쓸 수 있는 에이전트", *item);
   if (const auto item = behind(guard, vaultHold)) return phrase("'%@' 값을 다시 묻지 않고 쓰기", *item);
   if (const auto item = behind(guard, vaultPlain)) return phrase("'%@' 값을 가리지 않기", *item);
+  if (const auto rest = behind(guard, vaultGroup)) {
+    const auto [item, group] = groupPart(*rest);
+    return phrase("에이전트 열쇠가 여는 모음 '%@'에 든 '%@'", group, item);
+  }
+  if (const auto digest = behind(guard, shown)) {
+    const auto values = SecretsFile::rules().shown.value_or(std::vector<PlimCore::ShownValue>());
+    const auto value = std::ranges::find(values, *digest, &PlimCore::ShownValue::digest);
+    return phrase("가리지 않는 값 '%@'", value == values.end() ? *digest : value->hint);
+  }
   return phrase("허용한 명령 '%@'", behind(guard, commands).value_or(guard.guard));
 }
 
@@ -232,8 +333,14 @@ void tighten(const Loosened& guard, PlimCore::SecretStore* vault) {
   if (const auto command = behind(guard, commands)) {
     return ShellFile::change([&](ShellSettings& settings) { std::erase(settings.commands, *command); });
   }
+  if (const auto digest = behind(guard, shown)) return SecretsFile::hideAgain(*digest);
   if (!concernsVault(guard)) return;
   if (!vault) throw std::runtime_error("the vault could not be opened");
+  if (const auto rest = behind(guard, vaultGroup)) {
+    const auto [name, group] = groupPart(*rest);
+    describeAnew(*vault, name, [&](VaultItem& item) { putBack(item, group, guard.text.value_or("")); });
+    return;
+  }
   describeAnew(*vault, guard.guard.substr(guard.guard.find('.') + 1), [&](VaultItem& item) {
     if (behind(guard, vaultScope)) item.agents = VaultAgents(static_cast<int64_t>(VaultAgents::none) - guard.was);
     if (behind(guard, vaultHold)) item.hold = guard.was != 0;

@@ -9,6 +9,7 @@
 #include "PlimWords/Phrase.h"
 
 namespace PlimCore {
+struct Action;
 struct KeptSecret;
 struct VaultItem;
 class SecretStore;
@@ -23,13 +24,11 @@ struct Level {
   std::string text = {};  ///< what it says, where the number does not tell
   bool operator==(const Level&) const = default;
 };
-/// By the id of the guard, which is that of its option. Each allowed command is one too, and each thing of the vault
-/// that an agent's key reaches.
+/// By the id of the guard, which is that of its option. Each allowed command is one too, each value that is not hidden,
+/// and each thing of the vault that an agent's key reaches.
 using Levels = std::map<std::string, Level>;
 /// Those that lie in setting files.
 Levels levels();
-/// What agents may do with an item of the vault.
-Levels levelsOf(const PlimCore::VaultItem& item);
 
 /// A guard as a device left it.
 struct Loosened {
@@ -46,6 +45,12 @@ BASE_JSON(Loosened);
 /// it at this computer, and it counts as theirs. Problems are logged.
 void note(const Levels& before, const Levels& now, const std::optional<std::string>& by);
 inline void note(const Levels& before, const std::optional<std::string>& by) { note(before, levels(), by); }
+/// The same for what agents may do with an item of the vault, and for the agent keys that reach it through its groups.
+void note(const PlimCore::VaultItem& before, const PlimCore::VaultItem& now, const std::optional<std::string>& by);
+/// Notes what an agent's action will do to the vault's groups. It counts once it is done.
+void noteAllowed(const PlimCore::Action& action, PlimCore::SecretStore& vault, const std::optional<std::string>& by);
+/// Notes that a value will not be hidden any more. It counts once that is so.
+void noteShown(const std::string& value, const std::optional<std::string>& by);
 /// Puts a command on the allowed ones for good, as a card asked.
 void allow(const std::string& command, const std::optional<std::string>& by);
 

@@ -66,4 +66,10 @@ void show(const PlimCore::ShownValue& value) {
   });
 }
 
+void hideAgain(const std::string& digest) {
+  change([&](SecretRulesFile& rules) {
+    if (rules.shown) std::erase_if(*rules.shown, [&](const auto& value) { return value.digest == digest; });
+  });
+}
+
 }  // namespace plim_host::SecretsFile

@@ -31,5 +31,7 @@ void save(const PlimCore::SecretRulesFile& file);
 
 /// Lets one more value be seen from now on. Throws as `change` does.
 void show(const PlimCore::ShownValue& value);
+/// Hides such a value again, told by its digest. Throws as `change` does.
+void hideAgain(const std::string& digest);
 
 }  // namespace plim_host::SecretsFile

@@ -58,6 +58,7 @@ class PersonDesk {
     std::vector<int64_t> vault = {};  ///< buttons that need the vault open
     std::vector<int64_t> owner = {};  ///< buttons that always need the owner's check
     std::optional<PlimCore::AutoAnswer> auto_ = {};
+    std::optional<int64_t> shows = {};  ///< the button after which the value is hidden nowhere
   };
   /// A choice among buttons for which the person may also type something.
   struct Question {
@@ -73,6 +74,7 @@ class PersonDesk {
   struct Answer {
     Picked picked;
     std::optional<std::string> text = {};  ///< what the person typed
+    std::optional<std::string> by = {};    ///< the key of the paired device on which they answered
     bool operator==(const Answer&) const = default;
   };
 

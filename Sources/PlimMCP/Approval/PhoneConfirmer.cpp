@@ -221,6 +221,7 @@ bool PhoneConfirmer::settle(const Step& step, const Card& card, Pending& pending
                             bool recorded) {
   PromptAnswer said = answer ? meaning(card, answer->button) : PromptAnswer::no;
   if (said == PromptAnswer::always && card.command) services_.remember(*card.command, answer->key);
+  if (said != PromptAnswer::no && services_.allowed) services_.allowed(step.action, answer->key);
   Hold hold(monitor_);
   std::erase_if(asking_, [&](const Asking& each) { return each.pending.get() == &pending; });
   pending.ended = true;
@@ -285,15 +286,17 @@ void PhoneConfirmer::closeQueue(const Step& step, const Card& card, const std::o
 // Questions of tools.
 
 Picked PhoneConfirmer::pick(const Pick& pick) {
-  return pickOn(pick.key, {.text = pick.text,
-                           .buttons = pick.buttons,
-                           .note = pick.note,
-                           .said = pick.said,
-                           .value = pick.value,
-                           .vault = pick.vault,
-                           .owner = pick.owner,
-                           .auto_ = pick.auto_})
-      .picked;
+  const PersonDesk::Answer answer = pickOn(pick.key, {.text = pick.text,
+                                                      .buttons = pick.buttons,
+                                                      .note = pick.note,
+                                                      .said = pick.said,
+                                                      .value = pick.value,
+                                                      .vault = pick.vault,
+                                                      .owner = pick.owner,
+                                                      .auto_ = pick.auto_});
+  const bool isShown = pick.shows && pick.value && answer.picked.button() == pick.shows;
+  if (isShown && services_.shown) services_.shown(*pick.value, answer.by);
+  return answer.picked;
 }
 
 PersonDesk::Answer PhoneConfirmer::ask(const Question& question) {
@@ -311,7 +314,7 @@ PersonDesk::Answer PhoneConfirmer::pickOn(const std::string& key, Card card) {
   const PlimCore::Actor* by = PlimCore::Actor::current.get();
   auto outcome = [](const Pending& pending) -> PersonDesk::Answer {
     if (!pending.answer) return {Picked::unanswered()};
-    return {Picked::tapped(pending.answer->button), pending.answer->text};
+    return {Picked::tapped(pending.answer->button), pending.answer->text, pending.answer->key};
   };
   Hold hold(monitor_);
   std::erase_if(picked_, [now = services_.clock.now()](const auto& each) { return each.second.until <= now; });

@@ -37,6 +37,10 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
     CardDesk& desk;
     /// The command runs without asking from now on. `by` is the key of the paired device that said so.
     std::function<void(const std::string& command, const std::optional<std::string>& by)> remember;
+    /// The person allowed a step, which is not done before this returns.
+    std::function<void(const PlimCore::Action& action, const std::optional<std::string>& by)> allowed = {};
+    /// A value that was hidden will not be any more.
+    std::function<void(const std::string& value, const std::optional<std::string>& by)> shown = {};
     std::function<void(const std::string& line)> log;
     PlimCore::CardAnswers* cards = nullptr;            ///< the history
     std::function<PlimCore::AutoApproval()> standing;  ///< the person's choice now

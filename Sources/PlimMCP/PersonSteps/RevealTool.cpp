@@ -89,7 +89,8 @@ PersonDesk::Pick cardFor(const CoreRunner& runner, const Reveal::Ask& ask) {
           .note = phrase("보여 주면 이 값이 에이전트에게 그대로 가요. 비밀이면 거절해 주세요. 거절해도 에이전트는 "
                          "참조로 넣을 수 있어요."),
           .value = ask.value,
-          .auto_ = PlimCore::AutoAnswer{PlimCore::CardNeed::valueOut, once}};
+          .auto_ = PlimCore::AutoAnswer{PlimCore::CardNeed::valueOut, once},
+          .shows = forGood};
 }
 
 Asking::Refusals refusals(const std::string& ref, const PlimCore::ToolPolicy& policy) {

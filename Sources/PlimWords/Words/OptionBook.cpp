@@ -44,6 +44,8 @@ static constexpr Row optionBookRows[] = {
     {"'%@' 값을 쓸 수 있는 에이전트", "the agents that may use '%@'"},
     {"'%@' 값을 다시 묻지 않고 쓰기", "that agents use '%@' without asking again"},
     {"'%@' 값을 가리지 않기", "that '%@' is not hidden from agents"},
+    {"에이전트 열쇠가 여는 모음 '%@'에 든 '%@'", "'%2$@' in the group '%1$@', which an agent key opens"},
+    {"가리지 않는 값 '%@'", "the value '%@', which is not hidden"},
     {"plim 패널의 ‘폰 연결하기…’로 더해요", "“Connect a phone…” in plim's panel adds one"},
     {"끄면 plim도 함께 꺼져요: %@", "Turning it off ends plim too: %@"},
     {"패널과 멈추기, 설정이 여기 있어요. 끄면 plim가 창 없이 돌고, 앱 메뉴에서 plim를 열면 다시 켜져요",

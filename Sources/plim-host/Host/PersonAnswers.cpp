@@ -1,5 +1,6 @@
 #include "plim-host/Host/PersonAnswers.h"
 
+#include "PlimCore/Vault/SwitchStore.h"
 #include "PlimHost/Approval/ApprovalsFile.h"
 #include "PlimHost/Approval/QueueSeat.h"
 #include "PlimHost/Devices/Guards.h"
@@ -29,6 +30,9 @@ PersonAnswers::PersonAnswers(const Ground& ground, const HostSecrets& secrets, H
                  .yeses = yeses,
                  .desk = desk,
                  .remember = Guards::allow,
+                 .allowed = [&vault = *secrets.vault.store](const auto& action,
+                                                            const auto& by) { Guards::noteAllowed(action, vault, by); },
+                 .shown = Guards::noteShown,
                  .log = logLine,
                  .cards = &history,
                  .standing = [] { return ApprovalsFile::load().auto_; },

@@ -67,10 +67,7 @@ std::vector<HostOption> shownRows(const Host&, Lang lang) {
 
 HostOptionEntry shownEntry() {
   auto hideAgain = [](Host&, const PlimProtocol::ChangeOption& change, const std::string& who) {
-    const std::string digest = change.id.substr(shown.size() + 1);
-    SecretsFile::change([&](SecretRulesFile& rules) {
-      if (rules.shown) std::erase_if(*rules.shown, [&](const auto& value) { return value.digest == digest; });
-    });
+    SecretsFile::hideAgain(change.id.substr(shown.size() + 1));
     logLine("secrets: a value shown for good is hidden again, by " + who);
   };
   return {.id = std::string(shown), .rows = shownRows, .pick = hideAgain, .many = true};

@@ -184,7 +184,7 @@ void pickScope(PlimCore::SecretStore& store, const Scope& scope, const std::stri
   const auto described = describeAnew(store, name, [&](VaultItem& item) { scope.set(item, picked); });
   if (!described) return;
   const VaultItem& now = described->now;
-  Guards::note(Guards::levelsOf(described->before), Guards::levelsOf(now), device);
+  Guards::note(described->before, now, device);
   logLine("vault: " + name + " for agents: " + std::string(Base::textOf(now.agents)) +
           (now.hold ? ", a yes stands a while" : "") + (now.plain ? ", no secret" : "") + ", by " + who);
 }

@@ -4,6 +4,7 @@
 #include "Base/UnlessEmpty.h"
 #include "PlimCore/Secrets/SecretRef.h"
 #include "PlimCore/Vault/ChangedNote.h"
+#include "PlimHost/Devices/Guards.h"
 #include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Vault/VaultPlaces.h"
@@ -172,8 +173,16 @@ void keepValue(Host& host, const KeepValue& value, const std::string& who, const
 
 void shelve(Host& host, const std::vector<std::string>& names, const std::optional<std::string>& collection,
             const std::string& who, const OptionAsker& asker) {
-  auto work = [&store = *host.vault.store, names, collection, who] {
+  auto work = [&store = *host.vault.store, names, collection, who, device = keyOf(host, asker)] {
+    const std::vector<PlimCore::KeptSecret> before = store.items();
     PlimCore::shelve(store, names, collection);
+    for (const std::string& name : names) {
+      const PlimCore::KeptSecret* kept = current(before, name);
+      if (!kept) continue;
+      PlimCore::VaultItem now = kept->item;
+      now.setCollection(collection);
+      Guards::note(kept->item, now, device);
+    }
     logLine("vault: " + Base::joined(names, ", ") + " moved to " + collection.value_or("no group") + " by " + who);
   };
   readVault(host, VaultJob{asker, work, plainly(languageOf(host, asker))});

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "Fakes/Said.h"
+#include "PlimCore/Actions/Action.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimHost/Approval/ApprovalsFile.h"
@@ -13,6 +14,7 @@
 #include "PlimHost/Keys/GrantFile.h"
 #include "PlimHost/Keys/HandoffKeyFile.h"
 #include "PlimHost/Launch/LaunchFile.h"
+#include "PlimHost/Secrets/SecretsFile.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimHost/Trails/TrailsFile.h"
 #include "PlimHost/Vault/DescribeAnew.h"
@@ -84,7 +86,7 @@ TEST_F(LetInTest, TakesBackWhatADeviceOpened) {
   LaunchFile::save(PlimCore::LaunchSetting::agentApps, "");
   Guards::note(before, lost);
   const auto described = describeAnew(vault, "bank", [](auto& item) { item.agents = PlimCore::VaultAgents::local; });
-  Guards::note(Guards::levelsOf(described->before), Guards::levelsOf(described->now), lost);
+  Guards::note(described->before, described->now, lost);
 
   std::vector<PlimCore::KeptSecret> items = vault.items();
   const LetIn letIn = LetIn::by({.key = lost, .name = "Phone"}, {}, &items);
@@ -101,6 +103,57 @@ TEST_F(LetInTest, TakesBackWhatADeviceOpened) {
   items = vault.items();
   EXPECT_EQ(items.at(0).item.agents, PlimCore::VaultAgents::none);
   EXPECT_THAT(LetIn::by({.key = lost, .name = "Phone"}, {}, &items).names(), IsEmpty());
+}
+
+TEST_F(LetInTest, AnItemGoesBackToItsGroupFromOneThatAKeyOpens) {
+  using PlimCore::Action;
+  AgentKeyFile keys(PlimCore::PlimFolder::path(), [](const auto&) {});
+  keys.change([](auto& all) { all = {{.id = "k1", .agent = "Ann", .reach = {.collections = {"open", "wide"}}}}; });
+  PlimCore::MemoryStore vault;
+  for (const char* name : {"bank.pin", "mail", "old"}) {
+    vault.keep("value", {.name = name, .collections = {name == std::string("old") ? "open" : "own"}});
+  }
+  const auto move = [&](const Action::Groups& into, const Action::Groups& from, const std::string& by) {
+    Guards::noteAllowed({Action::GroupSecrets{into, from}}, vault, by);
+    for (const auto& [group, names] : into) regroup(vault, names, {group}, {});
+    for (const auto& [group, names] : from) regroup(vault, names, {}, {group});
+  };
+  const auto names = [&](const std::string& by) {
+    const std::vector<PlimCore::KeptSecret> items = vault.items();
+    std::vector<std::string> names;
+    for (const auto& each : LetIn::by({.key = by, .name = "Phone"}, {}, &items).names()) {
+      names.push_back(say(each, PlimWords::Lang::en));
+    }
+    return names;
+  };
+  Guards::noteAllowed({Action::GroupSecrets{{{"open", {"mail"}}}, {}}}, vault, lost);
+  EXPECT_THAT(names(lost), IsEmpty()) << "the agent never did it";
+  move({{"open", {"bank.pin", "old"}}, {"closed", {"mail"}}}, {{"own", {"bank.pin"}}}, lost);
+  move({{"wide", {"bank.pin"}}}, {{"open", {"bank.pin"}}}, lost);
+  EXPECT_THAT(names(lost), ElementsAre("'bank.pin' in the group 'wide', which an agent key opens"));
+
+  const std::vector<PlimCore::KeptSecret> items = vault.items();
+  EXPECT_THAT(LetIn::by({.key = lost, .name = "Phone"}, {}, &items).takeBack(nullptr, &vault), IsEmpty());
+  const auto groups = [&](const char* name) { return current(vault.items(), name)->item.collections; };
+  EXPECT_THAT(groups("bank.pin"), ElementsAre("own"));
+  EXPECT_THAT(groups("mail"), ElementsAre("own", "closed"));
+  EXPECT_THAT(groups("old"), ElementsAre("open")) << "it lay there before";
+  EXPECT_THAT(names(lost), IsEmpty());
+}
+
+TEST_F(LetInTest, AValueThatADeviceLetBeSeenIsHiddenAgain) {
+  const auto shown = [](const char* value) { return PlimCore::ShownValue::of(value); };
+  SecretsFile::show(shown("the person's own value"));
+  for (const char* each : {"the person's own value", "a value of the phone"}) {
+    Guards::noteShown(each, lost);
+    SecretsFile::show(shown(each));
+  }
+  const LetIn letIn = LetIn::by({.key = lost, .name = "Phone"}, {}, nullptr);
+  ASSERT_EQ(letIn.guards.size(), 1u);
+  EXPECT_EQ(say(Guards::nameOf(letIn.guards[0]), PlimWords::Lang::en),
+            "the value '" + shown("a value of the phone").hint + "', which is not hidden");
+  EXPECT_THAT(letIn.takeBack(nullptr, nullptr), IsEmpty());
+  EXPECT_THAT(SecretsFile::rules().shown.value(), ElementsAre(shown("the person's own value")));
 }
 
 TEST_F(LetInTest, OfTheSharedVaultADeviceHasTheSeatsUnderItsName) {

@@ -6,9 +6,12 @@
 #include "Fakes/VaultService.h"
 #include "Fakes/WebServer.h"
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimCore/Secrets/SecretRef.h"
 #include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Keys/GrantFile.h"
+#include "PlimHost/Secrets/SecretsFile.h"
 #include "PlimHost/Shell/ShellFile.h"
+#include "PlimProtocol/Messages/Keeping.h"
 #include "PlimProtocol/Messages/Options.h"
 #include "PlimProtocol/Messages/PromptCards.h"
 #include "System/Crypto/Digest.h"
@@ -39,11 +42,28 @@ struct LostPhone : testing::Test {
     return System::HTTPS::Client().send(
         {.method = method, .url = "http://127.0.0.1:" + agent.port + path, .headers = headers, .body = body});
   }
-  /// Says yes to the next card.
-  void approve() {
+  /// Says yes to the next card, or presses another button of it.
+  void approve(int64_t button = 1) {
     const auto card = phone.nextJSON<PlimProtocol::PromptShown>(MessageKind::promptShown);
     ASSERT_TRUE(card);
-    phone.sendJSON(MessageKind::promptChoice, PlimProtocol::PromptChoice{card->id, 1, {}});
+    phone.sendJSON(MessageKind::promptChoice, PlimProtocol::PromptChoice{card->id, button, {}});
+  }
+  /// The agent reads a value that is hidden, and the phone says that it never has to be.
+  void showForGood() {
+    const Base::JSON read = agent.call("shell", {{"command", "echo token: sk-x7Qm2Lp9Rt4Vw8Yz1Bn6Kd3Hf5Jg0"}});
+    const auto refs = PlimCore::SecretRef::all(read.encoded());
+    ASSERT_FALSE(refs.empty()) << read.encoded();
+    Base::Task person("person", [&] { approve(2); });
+    const Base::JSON shown = agent.call("reveal", {{"secret", refs[0].second.description()}, {"reason", "to name it"}});
+    EXPECT_THAT(shown.encoded(), HasSubstr("for_good"));
+  }
+  /// The phone keeps a value, and lets the agent put it where its key opens all.
+  void moveItem() {
+    phone.sendJSON(MessageKind::keepValue, PlimProtocol::KeepValue{.name = "bank", .value = "a value"});
+    host->logged("vault: kept bank");
+    Base::Task person("person", [&] { approve(); });
+    const Base::JSON groups = {{"open", Base::JSON::Array{"bank"}}};
+    EXPECT_THAT(agent.call("group_secrets", {{"groups", groups}}).encoded(), HasSubstr(R"("added":{"open":1})"));
   }
   void approveKey() {
     Base::Task person("person", [&] { approve(); });
@@ -106,7 +126,7 @@ struct LostPhone : testing::Test {
   VaultService vault;
   WebServer server{[this](const WebServer::Request& request) { return vault.answer(request); }};
   const Base::Path services = PlimCore::PlimFolder::path() / "services.json";
-  RemoteAgent agent{{}};
+  RemoteAgent agent{{.collections = {"open"}, .items = {"bank"}}};
   Phone phone;
   std::optional<HostProgram> host;
 };
@@ -116,6 +136,8 @@ TEST_F(LostPhone, IsForgottenWithAllThatItLetIn) {
   approveSignIn();
   loosen("shell.remote", "all");
   loosen("browser.remote", "on");
+  showForGood();
+  moveItem();
   joinVault();
 
   EXPECT_THAT(inTerminal("forget Phone", "maybe\nno\n"),
@@ -125,13 +147,15 @@ TEST_F(LostPhone, IsForgottenWithAllThatItLetIn) {
   EXPECT_THAT(inTerminal("devices", ""), HasSubstr("Phone  forgotten; plim-host forget "));
 
   const std::string said = inTerminal("forget Phone", "yes\n");
-  for (const char* each : {"the agent key of Ben", "the sign-in of claude.ai", "shell commands of remote agents",
-                           "the plim browser for remote agents", "Phone"}) {
+  for (const char* each :
+       {"the agent key of Ben", "the sign-in of claude.ai", "shell commands of remote agents",
+        "the plim browser for remote agents", "which is not hidden", "'bank' in the group 'open'", "Phone"}) {
     EXPECT_THAT(said, HasSubstr(each));
   }
   EXPECT_THAT(said, testing::Not(HasSubstr("Not taken back")));
   EXPECT_EQ(ShellFile::load().remote, PlimCore::ShellMode::off);
   EXPECT_FALSE(BrowserFile::load().remote);
+  EXPECT_THAT(SecretsFile::rules().shown, testing::Optional(testing::IsEmpty()));
   EXPECT_EQ(AgentKeyFile(PlimCore::PlimFolder::path(), [](const auto&) {}).load().size(), 1u) << "Ann's";
   EXPECT_TRUE(GrantFile(PlimCore::PlimFolder::path(), [](const auto&) {}).load().empty());
   EXPECT_THAT(member("studio", Base::homeFolder(), "seats"), testing::Not(HasSubstr("Phone")));
