@@ -8,6 +8,7 @@
 #include "PlimBrowserEngine/ChromeHost.h"
 #include "PlimCore/Actions/Action.h"
 #include "PlimCore/Browser/Block.h"
+#include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/KeptTabs.h"
 #include "PlimCore/Outline/AXFocus.h"
 #include "PlimCore/Outline/AXSnapshot.h"
@@ -52,6 +53,10 @@ class AgentBrowser {
   virtual void conceal(const std::string& /*element*/, const Place& /*tab*/) {}
   /// Whether it is a password field by itself, which never shows what it holds.
   virtual bool isPassword(const std::string& /*element*/, const Place& /*tab*/) { return false; }
+  /// The site that an open tab of the running call's agent shows. Throws for all else.
+  virtual PlimCore::WebOrigin site(const std::string& /*tab*/) {
+    throw PlimCore::BrowserUnavailable("this browser has no sites");
+  }
   /// A block that the agent reports: missing when the person has the tab now, a text for the agent when it is over.
   virtual std::optional<std::string> reported(const PlimCore::Block& block, const std::string& tab) = 0;
 
@@ -68,6 +73,8 @@ class AgentBrowser {
   virtual ShotPainter::Covered screenshot(const Place& tab, const PlimCore::SecretFilter& filter) = 0;
   virtual std::optional<PlimCore::AXFocus> focus(const Place& tab) = 0;
   virtual std::optional<PlimCore::FocusedInput> focusedInput(const Place& tab) = 0;
+  /// Whether the field with the keyboard holds nothing but what is selected; missing when none takes text.
+  virtual std::optional<bool> isEmptyText(const Place& /*tab*/) { return {}; }
   /// Looks into so many frames of the page.
   virtual std::optional<PlimCore::SignInLook> signInLook(const Place& tab, int64_t frames) = 0;
   /// Where the action would put its text.

@@ -8,6 +8,7 @@
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
+#include "PlimCore/Browser/PlimBrowser.h"
 
 namespace PlimTrails {
 
@@ -27,12 +28,18 @@ BASE_FIELDS(TrailAfter) {
   field("focusedRole", it.focusedRole);
 }
 
+BASE_FIELDS(TrailInto) {
+  field("field", it.field);
+  field("empty", it.empty);
+}
+
 BASE_FIELDS(TrailStep) {
   field("tool", it.tool);
   field("arguments", it.arguments);
   field("target", it.target);
   field("app", it.app);
   field("after", it.after);
+  field("into", it.into);
 }
 
 BASE_FIELDS(TrailCheck) {
@@ -78,9 +85,7 @@ std::vector<std::string> Trail::texts() const {
   std::vector<std::string> texts = {about, check.text.value_or("")};
   for (const TrailStep& step : steps) {
     for (const auto& [name, value] : step.arguments) std::ranges::move(strings(value), std::back_inserter(texts));
-    if (!step.target) continue;
-    texts.push_back(step.target->locator.label);
-    for (const TrailAnchor& anchor : step.target->locator.context) texts.push_back(anchor.label);
+    if (step.target) std::ranges::move(step.target->locator.texts(), std::back_inserter(texts));
   }
   std::erase(texts, "");
   return texts;
@@ -88,6 +93,15 @@ std::vector<std::string> Trail::texts() const {
 
 bool Trail::stale(const TrailPolicy& policy) const {
   return rules != TrailLocator::rules || runs.stopsInARow >= policy.staleAfter;
+}
+
+bool TrailStep::isUntold() const {
+  auto text = arguments.find("text");
+  if (tool != "type" || into || text == arguments.end() || !text->second.string()) return false;
+  // In the browser nobody had looked at all; a Return there mostly sends a form.
+  const bool isInBrowser = app == PlimCore::PlimBrowser::bundleID;
+  return text->second.string()->find_first_of(isInBrowser ? "\t\n" : "\t") != std::string::npos &&
+         TrailParams::tells(*text->second.string());
 }
 
 std::string TrailStep::said() const {
@@ -101,11 +115,16 @@ std::string TrailStep::said() const {
     } else {
       line += fmt::format(" {} \"{}\"", element.role, element.label);
     }
+    if (element.row && !element.row->words.empty()) {
+      line += fmt::format(" in {} \"{}\"", element.row->role, Base::joined(element.row->words, " "));
+    }
     if (!element.context.empty()) {
       line += fmt::format(" in {} \"{}\"", element.context.front().role, element.context.front().label);
     }
   }
-  for (const auto& [name, value] : arguments) line += fmt::format(" {}={}", name, shown(value));
+  for (const auto& [name, value] : arguments) {
+    line += fmt::format(" {}={}", name, name == "text" && isUntold() ? "(not told)" : shown(value));
+  }
   return line;
 }
 
@@ -143,8 +162,17 @@ std::vector<std::string> TrailAfter::differences(const TrailAfter& observed) con
   return names;
 }
 
+namespace {
+
+/// Why runs stop for which no screen can help: others were at work, or the person, or it was the wrong moment.
+constexpr std::string_view passing[] = {"screen_busy", "busy",         "asked",     "paused_for_human", "unproven",
+                                        "denied",      "not_approved", "cancelled", "not_empty",        "vault_locked"};
+
+}  // namespace
+
 TrailRuns TrailRuns::after(std::string_view outcome, Base::Date at) const {
-  return {at, std::string(outcome), outcome == done ? 0 : stopsInARow + 1};
+  const bool isOfScreen = std::ranges::find(passing, outcome) == std::end(passing);
+  return {at, std::string(outcome), outcome == done ? 0 : stopsInARow + (isOfScreen ? 1 : 0)};
 }
 
 namespace {

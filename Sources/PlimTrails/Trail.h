@@ -9,6 +9,7 @@
 
 #include "Base/JSON/Record.h"
 #include "Base/Time/Date.h"
+#include "PlimCore/SignIn/FocusedInput.h"
 #include "PlimTrails/TrailLocator.h"
 #include "PlimTrails/TrailValue.h"
 
@@ -44,6 +45,14 @@ struct TrailAfter {
 };
 BASE_JSON(TrailAfter);
 
+/// What a text went into.
+struct TrailInto {
+  std::optional<PlimCore::FieldFocus> field;  ///< missing when nobody could tell
+  std::optional<bool> empty;                  ///< it held nothing but what was selected, a document as a whole
+  bool operator==(const TrailInto&) const = default;
+};
+BASE_JSON(TrailInto);
+
 /// One kept tool call.
 struct TrailStep {
   std::string tool;
@@ -51,7 +60,10 @@ struct TrailStep {
   std::optional<TrailTarget> target;
   std::optional<std::string> app;
   std::optional<TrailAfter> after;
+  std::optional<TrailInto> into = {};  ///< of a text
 
+  /// Its text may hold a password: it was kept before anybody looked where texts go. Agents do not read it.
+  bool isUntold() const;
   /// The step in a line: click AXButton "Save" in AXSheet "Export".
   std::string said() const;
   bool operator==(const TrailStep&) const = default;
@@ -80,7 +92,7 @@ struct TrailRuns {
 
   std::optional<Base::Date> last;
   std::optional<std::string> lastOutcome;  ///< `done`, or why the last run stopped
-  int64_t stopsInARow = 0;
+  int64_t stopsInARow = 0;                 ///< for what the screen did differently
 
   TrailRuns after(std::string_view outcome, Base::Date at) const;
   bool operator==(const TrailRuns&) const = default;

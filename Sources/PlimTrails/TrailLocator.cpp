@@ -1,6 +1,9 @@
 #include "PlimTrails/TrailLocator.h"
 
 #include <algorithm>
+#include <functional>
+
+#include "PlimTrails/TrailWords.h"
 
 namespace PlimTrails {
 
@@ -17,26 +20,30 @@ BASE_FIELDS(TrailLocator) {
   field("context", it.context);
   field("ordinal", it.ordinal);
   field("of", it.of);
+  field("row", it.row);
 }
 
 namespace {
 
 using Chain = std::vector<const TrailNode*>;
 
-/// The elements of a chain up to the root that are fit to find others by; the root never is.
-Chain steadyAnchors(Chain chain, const TrailPolicy& policy) {
+/// The elements of a chain up to the root that are fit to find others by; the root never is. Of what lies in a row only
+/// those with a label are: words tell the row itself, and its identifier may be another entry's by then.
+Chain steadyAnchors(Chain chain, const TrailPolicy& policy, bool isInRow = false) {
   if (chain.size() < 2) return {};
   chain.pop_back();
-  std::erase_if(chain,
-                [&](const TrailNode* each) { return !each->named() || policy.unsteadyRoles.contains(each->role); });
+  std::erase_if(chain, [&](const TrailNode* each) {
+    if (isInRow && (each->label.empty() || each->role == "AXRow" || each->role == "AXCell")) return true;
+    return !each->named() || policy.unsteadyRoles.contains(each->role);
+  });
   return chain;
 }
 
-std::vector<TrailAnchor> asContext(const Chain& anchors, size_t depth) {
+std::vector<TrailAnchor> asContext(const Chain& anchors, size_t depth, bool byLabels = false) {
   std::vector<TrailAnchor> context;
   for (const TrailNode* each : anchors) {
     if (context.size() >= depth) break;
-    context.push_back({each->role, each->label, each->identifier});
+    context.push_back({each->role, each->label, byLabels ? std::nullopt : each->identifier});
   }
   return context;
 }
@@ -51,11 +58,13 @@ std::vector<int64_t> unnamed(const std::string& role, const TrailNode& scope) {
   return handles;
 }
 
+bool has(const std::optional<std::string>& identifier) { return identifier && !identifier->empty(); }
+
 /// An identifier counts before the label.
 template <class Named>
 bool fitsName(const Named& wanted, const TrailNode& node, bool byIdentifier = true) {
   if (node.role != wanted.role) return false;
-  if (byIdentifier && wanted.identifier && !wanted.identifier->empty()) return node.identifier == wanted.identifier;
+  if (byIdentifier && has(wanted.identifier)) return node.identifier == wanted.identifier;
   return node.label == wanted.label;
 }
 
@@ -66,67 +75,134 @@ TrailMatch only(const std::vector<Item>& hits, int64_t handle) {
   return {TrailMatch::One{handle}};
 }
 
-TrailMatch findNamed(const TrailLocator& locator, const TrailNode& root, const TrailPolicy& policy) {
-  const TrailWalk walk(root);
-  auto hits = [&](bool byIdentifier) {
-    std::vector<int64_t> handles;
-    for (size_t i = 0; i < walk.size(); i++) {
-      if (!fitsName(locator, walk[i], byIdentifier)) continue;
-      if (!locator.context.empty() &&
-          asContext(steadyAnchors(walk.ancestors(i), policy), locator.context.size()) != locator.context) {
-        continue;
+/// Looks for one element on one screen.
+class Search {
+ public:
+  /// `byLabels`: identifiers say nothing.
+  Search(const TrailLocator& wanted, bool byLabels, const TrailNode& root, const TrailPolicy& policy)
+      : wanted_(wanted), byLabels_(byLabels), screen_(root), policy_(policy) {}
+
+  TrailMatch run() const {
+    if (wanted_.row) return inRow();
+    return wanted_.named() ? named() : byPlace();
+  }
+
+ private:
+  bool fitsContext(Chain chain) const {
+    const bool isInRow = wanted_.row.has_value();
+    return asContext(steadyAnchors(std::move(chain), policy_, isInRow), wanted_.context.size(), isInRow || byLabels_) ==
+           wanted_.context;
+  }
+
+  TrailMatch named() const {
+    auto hits = [&](bool byIdentifier) {
+      std::vector<int64_t> handles;
+      for (size_t i = 0; i < screen_.size(); i++) {
+        if (!fitsName(wanted_, screen_[i], byIdentifier)) continue;
+        if (wanted_.context.empty() || fitsContext(screen_.ancestors(i))) handles.push_back(screen_[i].handle);
       }
-      handles.push_back(walk[i].handle);
-    }
-    return handles;
-  };
-  std::vector<int64_t> found = hits(true);
-  // An identifier may be made anew at each start of an application; then the label still tells the element.
-  if (found.empty() && locator.identifier && !locator.identifier->empty() && !locator.label.empty())
-    found = hits(false);
-  return only(found, found.empty() ? 0 : found.front());
-}
-
-/// The elements that an unnamed one may lie in.
-Chain scopes(const TrailLocator& locator, const TrailNode& root, const TrailPolicy& policy) {
-  if (locator.context.empty()) return {&root};
-  Chain found;
-  const TrailWalk walk(root);
-  for (size_t i = 1; i < walk.size(); i++) {
-    if (!fitsName(locator.context.front(), walk[i])) continue;
-    Chain chain = walk.ancestors(i);
-    chain.insert(chain.begin(), &walk[i]);
-    if (asContext(steadyAnchors(std::move(chain), policy), locator.context.size()) == locator.context) {
-      found.push_back(&walk[i]);
-    }
+      return handles;
+    };
+    std::vector<int64_t> found = hits(true);
+    // An identifier may be made anew at each start of an application; then the label still tells the element.
+    if (found.empty() && has(wanted_.identifier) && !wanted_.label.empty()) found = hits(false);
+    return only(found, found.empty() ? 0 : found.front());
   }
-  return found;
-}
 
-TrailMatch findUnnamed(const TrailLocator& locator, const TrailNode& root, const TrailPolicy& policy) {
-  const Chain found = scopes(locator, root, policy);
-  if (found.size() != 1) return only(found, 0);
-  if (!locator.findable() || !locator.ordinal || !locator.of || *locator.ordinal < 0 ||
-      *locator.ordinal >= *locator.of) {
-    return {TrailMatch::None{}};
+  /// In a list that has changed an identifier may belong to another entry, so it counts only with its label.
+  TrailMatch inRow() const {
+    if (!wanted_.findable()) return {TrailMatch::None{}};
+    std::vector<size_t> rows = {0};
+    if (!wanted_.row->words.empty()) rows = TrailRows::find(screen_, *wanted_.row);
+    if (rows.size() != 1) return only(rows, 0);
+    const size_t row = rows.front();
+    if (wanted_.label.empty() && !wanted_.ordinal) return {TrailMatch::One{screen_[row].handle}};  // the row itself
+
+    std::vector<int64_t> alike, same;
+    std::optional<size_t> last;
+    for (size_t i = row + (wanted_.ordinal ? 1 : 0); screen_.isInside(i, row); i++) {
+      const TrailNode& node = screen_[i];
+      if (last && screen_.isInside(i, *last)) continue;  // a cell in a cell of the same name is the same one
+      if (node.role != wanted_.role || node.label != wanted_.label || !fitsContext(screen_.ancestors(i))) continue;
+      if (!node.label.empty()) last = i;
+      alike.push_back(node.handle);
+      if (has(wanted_.identifier) && node.identifier == wanted_.identifier) same.push_back(node.handle);
+    }
+    if (same.size() == 1) return {TrailMatch::One{same.front()}};
+    if (!wanted_.ordinal) return only(alike, alike.empty() ? 0 : alike.front());
+    // Of several that only their identifiers told apart none is taken.
+    return has(wanted_.identifier) && alike.size() > 1 ? TrailMatch{TrailMatch::None{}} : among(alike);
   }
-  const std::vector<int64_t> alike = unnamed(locator.role, *found.front());
-  const auto count = static_cast<int64_t>(alike.size());
-  if (count < *locator.of) return {TrailMatch::None{}};
-  if (count > *locator.of) return {TrailMatch::Many{count}};
-  return {TrailMatch::One{alike[static_cast<size_t>(*locator.ordinal)]}};
+
+  /// The elements that an unnamed one may lie in.
+  Chain scopes() const {
+    if (wanted_.context.empty()) return {&screen_[0]};
+    Chain found;
+    for (size_t i = 1; i < screen_.size(); i++) {
+      if (!fitsName(wanted_.context.front(), screen_[i])) continue;
+      Chain chain = screen_.ancestors(i);
+      chain.insert(chain.begin(), &screen_[i]);
+      if (fitsContext(std::move(chain))) found.push_back(&screen_[i]);
+    }
+    return found;
+  }
+
+  TrailMatch byPlace() const {
+    const Chain found = scopes();
+    if (found.size() != 1) return only(found, 0);
+    return wanted_.findable() ? among(unnamed(wanted_.role, *found.front())) : TrailMatch{TrailMatch::None{}};
+  }
+
+  /// The one at its place, as long as there are as many as there were.
+  TrailMatch among(const std::vector<int64_t>& alike) const {
+    const auto count = static_cast<int64_t>(alike.size());
+    if (!wanted_.ordinal || !wanted_.of || *wanted_.ordinal < 0 || *wanted_.ordinal >= *wanted_.of ||
+        count < *wanted_.of) {
+      return {TrailMatch::None{}};
+    }
+    if (count > *wanted_.of) return {TrailMatch::Many{count}};
+    return {TrailMatch::One{alike[static_cast<size_t>(*wanted_.ordinal)]}};
+  }
+
+  const TrailLocator& wanted_;
+  const bool byLabels_;
+  const TrailWalk screen_;
+  const TrailPolicy& policy_;
+};
+
+/// The locator with each of its texts changed.
+TrailLocator changed(TrailLocator locator, const std::function<std::string(const std::string&)>& change) {
+  locator.label = change(locator.label);
+  for (TrailAnchor& each : locator.context) each.label = change(each.label);
+  if (locator.row) std::ranges::transform(locator.row->words, locator.row->words.begin(), change);
+  return locator;
 }
 
 }  // namespace
 
-std::optional<TrailLocator> TrailLocator::make(int64_t handle, const TrailNode& root, const TrailPolicy& policy) {
+std::optional<TrailLocator> TrailLocator::make(int64_t handle, const TrailNode& root, const TrailPolicy& policy,
+                                               const std::optional<TrailRowSeen>& row) {
   const TrailWalk walk(root);
   const std::optional<size_t> at = walk.find(handle);
   if (!at) return std::nullopt;
   const TrailNode& node = walk[*at];
   const auto depth = static_cast<size_t>(std::max<int64_t>(policy.contextDepth, 0));
-  const Chain anchors = steadyAnchors(walk.ancestors(*at), policy);
-  TrailLocator locator{node.role, node.label, node.identifier, asContext(anchors, depth), {}, {}};
+  const Chain anchors = steadyAnchors(walk.ancestors(*at), policy, row.has_value());
+  TrailLocator locator{node.role, node.label, node.identifier, asContext(anchors, depth, row.has_value()), {}, {}};
+  if (row) {
+    locator.row = row->row;
+    if (!node.label.empty() || *at == row->at) return locator;
+    std::vector<size_t> alike;
+    for (size_t i = row->at + 1; walk.isInside(i, row->at); i++) {
+      const Chain its = steadyAnchors(walk.ancestors(i), policy, true);
+      if (walk[i].role == node.role && walk[i].label.empty() && asContext(its, depth, true) == locator.context) {
+        alike.push_back(i);
+      }
+    }
+    locator.of = static_cast<int64_t>(alike.size());
+    locator.ordinal = std::ranges::find(alike, *at) - alike.begin();
+    return locator;
+  }
   if (node.named()) return locator;
   const std::vector<int64_t> alike = unnamed(node.role, locator.context.empty() ? root : *anchors.front());
   locator.of = static_cast<int64_t>(alike.size());
@@ -134,10 +210,32 @@ std::optional<TrailLocator> TrailLocator::make(int64_t handle, const TrailNode& 
   return locator;
 }
 
-bool TrailLocator::findable() const { return named() || (ordinal && (of == 1 || !context.empty())); }
+bool TrailLocator::findable() const {
+  if (row) return !row->words.empty() || !label.empty();
+  return named() || (ordinal && (of == 1 || !context.empty()));
+}
 
-TrailMatch TrailLocator::find(const TrailNode& root, const TrailPolicy& policy) const {
-  return named() ? findNamed(*this, root, policy) : findUnnamed(*this, root, policy);
+TrailMatch TrailLocator::find(const TrailNode& root, const TrailPolicy& policy, const TrailParameters& params) const {
+  const TrailLocator given = changed(*this, [&](const auto& text) { return *filled(text, params).string(); });
+  return Search(given, given != *this, root, policy).run();
+}
+
+TrailLocator TrailLocator::marked(const TrailParameters& params, const std::optional<TrailRowSeen>& seen) const {
+  TrailLocator made = changed(*this, [&](const auto& text) { return TrailWords::marked(text, params); });
+  if (row && seen) made.row = seen->marked(params);
+  if (made == *this) return made;
+  made.identifier.reset();
+  for (TrailAnchor& each : made.context) each.identifier.reset();
+  return made;
+}
+
+std::vector<std::string> TrailLocator::texts() const {
+  std::vector<std::string> texts;
+  changed(*this, [&](const std::string& text) {
+    texts.push_back(text);
+    return text;
+  });
+  return texts;
 }
 
 }  // namespace PlimTrails

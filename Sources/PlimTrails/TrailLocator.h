@@ -9,6 +9,7 @@
 #include "Base/JSON/Record.h"
 #include "PlimTrails/TrailNode.h"
 #include "PlimTrails/TrailPolicy.h"
+#include "PlimTrails/TrailRows.h"
 
 namespace PlimTrails {
 
@@ -40,7 +41,7 @@ struct TrailMatch {
 };
 
 /// Describes an element so that it is found on a later screen: one with a name by role and name, one without by its
-/// place among those like it in the nearest named element around.
+/// place among those like it in the nearest named element around. In a list it is looked for in its row alone.
 struct TrailLocator {
   /// The number of these rules; a trail kept under others is not played.
   static constexpr int64_t rules = 1;
@@ -51,14 +52,22 @@ struct TrailLocator {
   std::vector<TrailAnchor> context;  ///< nearest first
   std::optional<int64_t> ordinal;    ///< of an element without a name: its place among those like it, from 0
   std::optional<int64_t> of;         ///< and their number
+  std::optional<TrailRow> row = {};  ///< then `ordinal` and `of` count in it
 
-  /// Missing when the tree has no element with that handle.
-  static std::optional<TrailLocator> make(int64_t handle, const TrailNode& root, const TrailPolicy& policy);
+  /// Missing when the tree has no element with that handle. `row` is the one around it.
+  static std::optional<TrailLocator> make(int64_t handle, const TrailNode& root, const TrailPolicy& policy,
+                                          const std::optional<TrailRowSeen>& row = {});
 
   bool named() const { return !label.empty() || (identifier && !identifier->empty()); }
   /// Whether a search can find a single element.
   bool findable() const;
-  TrailMatch find(const TrailNode& root, const TrailPolicy& policy) const;
+  TrailMatch find(const TrailNode& root, const TrailPolicy& policy, const TrailParameters& params = {}) const;
+
+  /// The locator with parameters in place of their texts, wherever those are words of it. What is found by a parameter
+  /// has no identifiers: they would find what was there at the first run. `seen` is the row of the element.
+  TrailLocator marked(const TrailParameters& params, const std::optional<TrailRowSeen>& seen) const;
+  /// Every text in it.
+  std::vector<std::string> texts() const;
 
   bool operator==(const TrailLocator&) const = default;
 };

@@ -34,6 +34,7 @@ void TrailWalk::add(const TrailNode& node, size_t parent) {
   const size_t at = entries_.size();
   entries_.push_back({&node, parent});
   for (const TrailNode& child : node.children) add(child, at);
+  entries_[at].end = entries_.size();
 }
 
 std::vector<const TrailNode*> TrailWalk::ancestors(size_t at) const {

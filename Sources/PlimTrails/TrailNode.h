@@ -37,6 +37,11 @@ class TrailWalk {
 
   size_t size() const { return entries_.size(); }
   const TrailNode& operator[](size_t at) const { return *entries_[at].node; }
+  std::optional<size_t> parent(size_t at) const {
+    return entries_[at].parent == none ? std::nullopt : std::optional(entries_[at].parent);
+  }
+  /// Whether a node is that one or lies in it.
+  bool isInside(size_t node, size_t of) const { return node >= of && node < entries_[of].end; }
   /// The node's parent first, the root last.
   std::vector<const TrailNode*> ancestors(size_t at) const;
   /// The first node with that handle.
@@ -47,6 +52,7 @@ class TrailWalk {
   struct Entry {
     const TrailNode* node;
     size_t parent;
+    size_t end = 0;  ///< behind the last one that lies in it
   };
   void add(const TrailNode& node, size_t parent);
 

@@ -35,6 +35,14 @@ TrailNeed TrailPlayer::step(Base::Date now) {
     phase_ = Checking{now};
     return {TrailNeed::Read{check_.app, now}};
   }
+  const bool isFirst = index_ > 0 && !acted_ && !policy_.openers.contains(current().tool);
+  const bool looksItself = current().target && currentApp() == check_.app;
+  if (!isFirst || heldBefore_ || looksItself) return act(now);
+  phase_ = Opened();
+  return {TrailNeed::Read{check_.app, now}};
+}
+
+TrailNeed TrailPlayer::act(Base::Date now) {
   if (current().target) {
     phase_ = Finding{now, {}};
     return {TrailNeed::Read{currentApp(), now}};
@@ -45,6 +53,10 @@ TrailNeed TrailPlayer::step(Base::Date now) {
 
 TrailNeed TrailPlayer::read(const TrailScreenRead& screen, Base::Date now) {
   if (std::holds_alternative<Starting>(phase_)) return readStart(screen, now);
+  if (std::holds_alternative<Opened>(phase_)) {
+    noteCheckBefore(check_.app, screen);
+    return act(now);
+  }
   if (const Finding* finding = std::get_if<Finding>(&phase_)) return readStep(screen, now, *finding);
   if (const Checking* checking = std::get_if<Checking>(&phase_)) return readCheck(screen, now, *checking);
   return outOfOrder();
@@ -66,7 +78,7 @@ TrailNeed TrailPlayer::readStep(const TrailScreenRead& screen, Base::Date now, F
   noteCheckBefore(app, screen);
   if (!screen.root) return stop("unreadable", app + " could not be read", false);
   const TrailTarget& target = *current().target;
-  const TrailMatch match = target.locator.find(*screen.root, policy_);
+  const TrailMatch match = target.locator.find(*screen.root, policy_, params_);
   if (const auto* many = std::get_if<TrailMatch::Many>(&match.value)) {
     return stop("ambiguous", fmt::format("{} elements fit {}; none was pressed", many->count, current().said()), false);
   }
@@ -114,13 +126,28 @@ TrailNeed TrailPlayer::performed(const TrailOutcome& outcome, Base::Date now) {
   if (const auto* failed = std::get_if<TrailOutcome::Failed>(&outcome.value)) {
     return stop(failed->code, failed->message, false);
   }
+  return settle(std::get<TrailOutcome::Ok>(outcome.value).after, now,
+                {now, "the step said nothing of the screen after it"});
+}
+
+TrailNeed TrailPlayer::looked(const std::optional<TrailAfter>& after, Base::Date now) {
+  const Settling* settling = std::get_if<Settling>(&phase_);
+  return settling ? settle(after, now, *settling) : outOfOrder();
+}
+
+/// A program may need a moment for what the step did.
+TrailNeed TrailPlayer::settle(const std::optional<TrailAfter>& after, Base::Date now, Settling settling) {
   if (const std::optional<TrailAfter>& kept = current().after) {
-    const std::optional<TrailAfter>& after = std::get<TrailOutcome::Ok>(outcome.value).after;
-    if (!after) return stop("changed", "the step said nothing of the screen after it", true);
-    const std::vector<std::string> differences = kept->differences(*after);
+    const std::vector<std::string> differences = after ? kept->differences(*after) : std::vector<std::string>();
     if (!differences.empty()) {
-      return stop("changed",
-                  "after the step the screen differs from the kept run in: " + Base::joined(differences, ", "), true);
+      settling.differs = "after the step the screen differs from the kept run in: " + Base::joined(differences, ", ");
+    }
+    if (!after || !differences.empty()) {
+      if (policy_.findWait < now.since1970 - settling.since.since1970 + policy_.readStep) {
+        return stop("changed", settling.differs, true);
+      }
+      phase_ = std::move(settling);
+      return {TrailNeed::Look{currentApp(), {now.since1970 + policy_.readStep}}};
     }
   }
   if (!policy_.openers.contains(current().tool)) acted_ = true;
@@ -128,10 +155,20 @@ TrailNeed TrailPlayer::performed(const TrailOutcome& outcome, Base::Date now) {
   return step(now);
 }
 
+TrailNeed TrailPlayer::cancel() {
+  const bool ran = std::holds_alternative<Settling>(phase_) || std::holds_alternative<Checking>(phase_);
+  return stop("cancelled", "this call was taken back; nothing more of it is done", ran);
+}
+
 TrailCall TrailPlayer::call(std::optional<TrailElement> element) const {
-  TrailCall made{static_cast<int64_t>(index_) + 1, current().tool, current().arguments, std::move(element),
-                 current().app};
-  for (auto& [name, value] : made.arguments) value = filled(value, params_);
+  TrailCall made{static_cast<int64_t>(index_) + 1,
+                 current().tool,
+                 current().arguments,
+                 std::move(element),
+                 current().app,
+                 current().into && current().into->empty == true,
+                 current().isUntold()};
+  for (auto& [name, value] : made.arguments) value = filledArgument(name, value, params_);
   return made;
 }
 

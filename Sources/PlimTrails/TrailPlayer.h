@@ -32,6 +32,8 @@ struct TrailCall {
   std::map<std::string, TrailValue> arguments;
   std::optional<TrailElement> element;
   std::optional<std::string> app;
+  bool intoEmpty = false;  ///< its text went into an empty document or field, and goes into no other
+  bool isUntold = false;   ///< agents do not read its text
   bool operator==(const TrailCall&) const = default;
 };
 
@@ -75,12 +77,19 @@ struct TrailNeed {
     bool operator==(const Read&) const = default;
   };
 
-  std::variant<Read, TrailCall, TrailEnd, TrailStop> value;
+  /// A look at what has the keyboard.
+  struct Look {
+    std::string app;
+    Base::Date at;
+    bool operator==(const Look&) const = default;
+  };
+
+  std::variant<Read, Look, TrailCall, TrailEnd, TrailStop> value;
   bool operator==(const TrailNeed&) const = default;
 };
 
 /// Plays a trail as far as the screen fits it. It only decides: each operation is told the time and gives the next
-/// need, whose answer goes into `read` or `performed`. It never guesses which element is meant.
+/// need, whose answer goes into `read`, `looked` or `performed`. It never guesses which element is meant.
 class TrailPlayer {
  public:
   TrailPlayer(Trail trail, TrailParameters params, TrailPolicy policy)
@@ -95,22 +104,32 @@ class TrailPlayer {
 
   TrailNeed begin(Base::Date now);
   TrailNeed read(const TrailScreenRead& screen, Base::Date now);
+  TrailNeed looked(const std::optional<TrailAfter>& after, Base::Date now);
   TrailNeed performed(const TrailOutcome& outcome, Base::Date now);
+  /// Ends the run, as nobody waits for it any more.
+  TrailNeed cancel();
 
  private:
   struct Idle {};
   struct Starting {};
+  /// Looking once whether the check shows, after steps that only opened something.
+  struct Opened {};
   /// Looking for the element of the current step.
   struct Finding {
     Base::Date since;
     std::optional<std::string> seen;  ///< its steadiness at the last look
   };
   struct Acting {};
+  /// Waiting for the screen to become what it was after the step.
+  struct Settling {
+    Base::Date since;
+    std::string differs;
+  };
   struct Checking {
     Base::Date since;
   };
   struct Over {};
-  using Phase = std::variant<Idle, Starting, Finding, Acting, Checking, Over>;
+  using Phase = std::variant<Idle, Starting, Opened, Finding, Acting, Settling, Checking, Over>;
 
   const TrailStep& current() const { return trail_.steps[index_]; }
   const std::string& currentApp() const { return current().app ? *current().app : trail_.start.app; }
@@ -118,6 +137,8 @@ class TrailPlayer {
   TrailCall call(std::optional<TrailElement> element) const;
 
   TrailNeed step(Base::Date now);
+  TrailNeed act(Base::Date now);
+  TrailNeed settle(const std::optional<TrailAfter>& after, Base::Date now, Settling settling);
   TrailNeed readStart(const TrailScreenRead& screen, Base::Date now);
   TrailNeed readStep(const TrailScreenRead& screen, Base::Date now, Finding finding);
   TrailNeed readCheck(const TrailScreenRead& screen, Base::Date now, Checking checking);

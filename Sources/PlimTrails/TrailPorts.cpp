@@ -40,12 +40,22 @@ void record(const Trail& played, std::string_view outcome, Base::Date at, TrailS
   }
 }
 
-TrailNeed answer(TrailPlayer& player, const TrailNeed::Read& read, TrailPorts& ports) {
-  const double wait = read.at.since1970 - ports.now().since1970;
-  // A call that was stopped reads no more screens, and so comes to its end.
-  if (wait > 0 && !ports.sleep(wait)) return player.read({}, ports.now());
-  TrailScreenRead screen = ports.screen.read(read.app);
+/// Waits until then; false when the call was stopped before.
+bool wait(Base::Date until, const TrailPorts& ports) {
+  const double seconds = until.since1970 - ports.now().since1970;
+  return seconds <= 0 || ports.sleep(seconds);
+}
+
+TrailNeed answer(TrailPlayer& player, const TrailNeed::Read& read, const TrailPorts& ports) {
+  if (!wait(read.at, ports)) return player.cancel();
+  const TrailScreenRead screen = ports.screen.read(read.app);
   return player.read(screen, ports.now());
+}
+
+TrailNeed answer(TrailPlayer& player, const TrailNeed::Look& look, const TrailPorts& ports) {
+  if (!wait(look.at, ports)) return player.cancel();
+  const std::optional<TrailAfter> after = ports.screen.look(look.app);
+  return player.looked(after, ports.now());
 }
 
 }  // namespace
@@ -60,6 +70,8 @@ TrailResult TrailDrive::run(const std::string& name, const TrailParameters& para
   while (true) {
     if (const auto* read = std::get_if<TrailNeed::Read>(&need.value)) {
       need = answer(player, *read, ports);
+    } else if (const auto* look = std::get_if<TrailNeed::Look>(&need.value)) {
+      need = answer(player, *look, ports);
     } else if (const auto* call = std::get_if<TrailCall>(&need.value)) {
       TrailOutcome outcome = ports.hands.perform(*call);
       need = player.performed(outcome, ports.now());

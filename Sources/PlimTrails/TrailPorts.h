@@ -36,6 +36,8 @@ class TrailScreen {
   virtual ~TrailScreen() = default;
   /// The application as it is now; without a root when it cannot be read.
   virtual TrailScreenRead read(const std::string& app) = 0;
+  /// What the screen shows now, as a step tells it; missing when nobody can tell.
+  virtual std::optional<TrailAfter> look(const std::string& app) = 0;
 };
 
 class TrailHands {

@@ -11,18 +11,50 @@ namespace {
 
 TrailRefusal wrong(std::string message) { return {"bad_arguments", std::move(message)}; }
 
-/// Whether an argument of a step is that text as a whole.
-bool uses(const TrailStep& step, const std::string& text) {
-  return std::ranges::any_of(step.arguments, [&](const auto& argument) {
-    const std::vector<std::string> texts = strings(argument.second);
-    return std::ranges::find(texts, text) != texts.end();
-  });
+/// Whether a text of the step, or of how its element is found, has that mark.
+bool uses(const TrailStep& step, const std::string& mark) {
+  std::vector<std::string> texts = step.target ? step.target->locator.texts() : std::vector<std::string>();
+  for (const auto& [name, value] : step.arguments) std::ranges::move(strings(value), std::back_inserter(texts));
+  return std::ranges::any_of(texts, [&](const std::string& text) { return text.find(mark) != text.npos; });
+}
+
+/// Whether the step has words of its own where they may be a password.
+bool tellsSecret(const TrailStep& step, TrailSecret secret) {
+  if (secret == TrailSecret::none) return false;
+  for (const char* name : {"text", "value"}) {
+    auto found = step.arguments.find(name);
+    if (found == step.arguments.end() || !found->second.string()) continue;
+    const std::string_view text = *found->second.string();
+    const size_t from = secret == TrailSecret::all ? 0 : std::min(text.find_first_of("\t\n"), text.size());
+    if (TrailParams::tells(text.substr(from))) return true;
+  }
+  return false;
+}
+
+/// The step with marks in place of the texts that were used. Throws TrailRefusal.
+TrailStep markedStep(const TrailDeed& deed, const TrailParameters& params, size_t number) {
+  TrailStep step = *deed.step;
+  for (auto& [name, value] : step.arguments) value = markedArgument(name, value, params);
+  if (step.target) step.target->locator = step.target->locator.marked(params, deed.seen.row);
+  if (tellsSecret(step, deed.seen.secret)) {
+    throw TrailRefusal{"cannot_keep",
+                       fmt::format("step {} ({}) puts a text into what is or may be a password field, and every agent "
+                                   "could read it in the trail; make it a param or {{{{vault:name}}}}",
+                                   number, step.tool)};
+  }
+  if (step.target && !step.target->locator.findable()) {
+    throw TrailRefusal{"cannot_keep",
+                       fmt::format("step {} ({}) knows its element by an identifier alone, which would find the one of "
+                                   "this run whatever the params say",
+                                   number, step.tool)};
+  }
+  return step;
 }
 
 }  // namespace
 
-int64_t TrailRecorder::note(TrailStep step, std::optional<TrailStart> before, bool typesPassword) {
-  TrailDeed deed{.before = std::move(before), .typesPassword = typesPassword};
+int64_t TrailRecorder::note(TrailStep step, std::optional<TrailStart> before, TrailSeen seen) {
+  TrailDeed deed{.before = std::move(before), .seen = std::move(seen)};
   const TrailLocator* element = step.target ? &step.target->locator : nullptr;
   if (!policy_.keptTools.contains(step.tool)) {
     deed.refusal = step.tool + " is not kept in trails";
@@ -100,16 +132,12 @@ std::variant<Trail, TrailRefusal> TrailRecorder::keep(const Wish& wish, const st
   }
 
   Trail trail{.name = wish.name, .about = wish.about, .check = wish.check.marked(wish.params), .kept = at};
-  for (size_t i = first; i < deeds_.size(); i++) {
-    TrailStep step = *deeds_[i].step;
-    for (auto& [name, value] : step.arguments) value = marked(value, wish.params);
-    if (deeds_[i].typesPassword && step.arguments == deeds_[i].step->arguments) {
-      return TrailRefusal{"cannot_keep",
-                          fmt::format("step {} ({}) puts a text into a password field, which every agent "
-                                      "could read in the trail; make it a param or {{{{vault:name}}}}",
-                                      i - first + 1, step.tool)};
+  try {
+    for (size_t i = first; i < deeds_.size(); i++) {
+      trail.steps.push_back(markedStep(deeds_[i], wish.params, i - first + 1));
     }
-    trail.steps.push_back(std::move(step));
+  } catch (const TrailRefusal& refusal) {
+    return refusal;
   }
   for (const auto& [name, text] : wish.params) {
     const std::string mark = TrailParams::mark(name);

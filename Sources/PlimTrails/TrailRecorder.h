@@ -10,13 +10,23 @@
 
 namespace PlimTrails {
 
+/// How much of a text may have gone into a password field, so that no trail may hold it.
+enum class TrailSecret { none, behindTab /*or a Return*/, all };
+
+/// What was seen of a step that no trail keeps, but its making needs.
+struct TrailSeen {
+  TrailSecret secret = TrailSecret::none;
+  std::optional<TrailRowSeen> row = {};  ///< the one around the element
+  bool operator==(const TrailSeen&) const = default;
+};
+
 /// A tool call that was noted: a step that can be played again, or why it cannot.
 struct TrailDeed {
   int64_t number = 0;
   std::optional<TrailStep> step;
   std::optional<std::string> refusal;
   std::optional<TrailStart> before;  ///< where a trail that begins with it starts
-  bool typesPassword = false;        ///< a text of it went into a password field, so that no trail may hold it
+  TrailSeen seen = {};
   bool operator==(const TrailDeed&) const = default;
 };
 
@@ -35,7 +45,7 @@ class TrailRecorder {
   const std::vector<TrailDeed>& deeds() const { return deeds_; }  ///< oldest first, numbered without gaps
 
   /// Both give the number of the deed.
-  int64_t note(TrailStep step, std::optional<TrailStart> before, bool typesPassword = false);
+  int64_t note(TrailStep step, std::optional<TrailStart> before, TrailSeen seen = {});
   int64_t noteUnkept(const std::string& tool, const std::string& why);
 
   struct Wish {

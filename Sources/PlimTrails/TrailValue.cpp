@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Base/Text/ASCII.h"
+#include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
+#include "PlimTrails/TrailWords.h"
 
 namespace PlimTrails {
 
@@ -15,6 +18,15 @@ bool TrailParams::validName(std::string_view name) {
 }
 
 std::string TrailParams::mark(std::string_view name) { return "{{param:" + std::string(name) + "}}"; }
+
+bool TrailParams::tells(std::string_view text) {
+  while (!text.empty()) {
+    const size_t end = text.starts_with("{{param:") || text.starts_with("{{vault:") ? text.find("}}") : text.npos;
+    if (end == text.npos && !Base::ASCII::isSpace(text.front())) return true;
+    text.remove_prefix(end == text.npos ? 1 : end + 2);
+  }
+  return false;
+}
 
 std::vector<std::string> strings(const TrailValue& value) {
   std::vector<std::string> texts;
@@ -76,6 +88,36 @@ TrailValue marked(const TrailValue& value, const TrailParameters& params) {
   return value.mappingStrings({}, [&](const std::string& text) {
     auto found = std::ranges::find(params, text, &TrailParameters::value_type::second);
     return found == params.end() ? text : TrailParams::mark(found->first);
+  });
+}
+
+namespace {
+
+constexpr std::string_view address = "url";
+
+/// As addresses have them.
+TrailParameters encoded(TrailParameters params) {
+  for (auto& [name, text] : params) text = Base::percentEncoded(text, "/");
+  return params;
+}
+
+}  // namespace
+
+TrailValue filledArgument(const std::string& name, const TrailValue& value, const TrailParameters& params) {
+  const std::string* text = value.string();
+  // One that is a parameter as a whole is an address itself.
+  const bool isWhole =
+      text && std::ranges::any_of(params, [&](const auto& each) { return *text == TrailParams::mark(each.first); });
+  return filled(value, name == address && !isWhole ? encoded(params) : params);
+}
+
+TrailValue markedArgument(const std::string& name, const TrailValue& value, const TrailParameters& params) {
+  constexpr std::string_view fixed[] = {"app", "bundle_id", "key"};  // they name no entry
+  const TrailValue whole = marked(value, params);
+  if (std::ranges::find(fixed, name) != std::end(fixed)) return whole;
+  return whole.mappingStrings({}, [&](const std::string& text) {
+    const std::string within = TrailWords::marked(text, params);
+    return name == address ? TrailWords::marked(within, encoded(params)) : within;
   });
 }
 

@@ -17,6 +17,8 @@ using TrailParameters = std::map<std::string, std::string>;  ///< name to text
 namespace TrailParams {
 bool validName(std::string_view name);
 std::string mark(std::string_view name);
+/// Whether a text has words of its own beside marks and {{vault:…}}.
+bool tells(std::string_view text);
 }  // namespace TrailParams
 
 /// Every text in the value; keys are none.
@@ -27,5 +29,10 @@ std::string shown(const TrailValue& value);
 TrailValue filled(const TrailValue& value, const TrailParameters& params);
 /// The value with marks in place of the texts that are one of the given as a whole.
 TrailValue marked(const TrailValue& value, const TrailParameters& params);
+
+/// The same for an argument of a tool by its name: marks stand also within its texts, where a parameter is a word of
+/// them, and in addresses parameters are written as these have them.
+TrailValue filledArgument(const std::string& name, const TrailValue& value, const TrailParameters& params);
+TrailValue markedArgument(const std::string& name, const TrailValue& value, const TrailParameters& params);
 
 }  // namespace PlimTrails

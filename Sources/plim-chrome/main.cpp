@@ -8,6 +8,7 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <utility>
 
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
@@ -72,24 +73,22 @@ std::optional<FillList> listed(const std::optional<FillAsk>& ask) {
   return list ? std::optional(std::move(list->list)) : std::nullopt;
 }
 
-ChromeAnswer answered(std::optional<FillAsk> ask) {
-  if (auto* sign = ask ? std::get_if<FillAsk::Web>(&ask->value) : nullptr) {
-    sign->opened = System::isStartedBy(getppid(), "plim-host");
-  }
-  return ask ? ChromeAnswer::of(FillLine::ask(*ask)) : ChromeAnswer::nothing();
-}
-
 ChromeAnswer answer(const ChromeAsk& ask) {
   const std::optional<FillList> list = listed(ask.listAsk());
   if (!list) return ChromeAnswer::nothing();
   if (list->passkeys.size() > 1 && !ask.chosen) return ChromeAnswer::passkeysOf(*list);
-  return answered(ask.signAsk(*list));
+  std::optional<FillAsk> sign = ask.signAsk(*list);
+  if (!sign) return ChromeAnswer::nothing();
+  std::get<FillAsk::Web>(sign->value).opened = System::isStartedBy(getppid(), "plim-host");
+  return ChromeAnswer::of(FillLine::ask(*sign));
 }
 
 ChromeAnswer answer(const ChromeFill& ask) {
   const std::optional<FillList> list = listed(ask.listAsk());
   if (!list) return ChromeAnswer::nothing();
-  return ask.isList() ? ChromeAnswer::loginsOf(*list) : answered(ask.secretAsk(*list));
+  if (ask.isList()) return ChromeAnswer::loginsOf(*list);
+  const std::optional<FillAsk> secret = ask.secretAsk(*list);
+  return secret ? ask.answerOf(FillLine::ask(*secret)) : ChromeAnswer::nothing();
 }
 
 /// Hands the host what the extension says of the agents' tabs. The end of it is the end of the program.
@@ -117,6 +116,8 @@ ChromeAnswer answer(const ChromeFill& ask) {
       seen = batch.seq;
     } catch (const FillLine::Unreachable& error) {
       note(std::string("hands: ") + error.what());
+      // All that the next host says is new, and what this one said counts no more.
+      if (std::exchange(seen, 0) != 0) give(R"({"plimAnew":true})");
       Base::pause(Base::monotonicClock(), nextTry);
     }
   }
@@ -146,6 +147,12 @@ int main() {
   const std::optional<Base::JSON> message = first ? parsed(*first) : std::nullopt;
   const Base::JSON* hands = message ? (*message)["hands"] : nullptr;
   if (hands && *hands == Base::JSON(true) && !(*message)["origin"]) relayHands();
+  // Once the page is closed nobody waits for the answer, and the owner is asked no more.
+  const Base::Task page("page", [] {
+    while (nextMessage()) {
+    }
+    std::_Exit(0);
+  });
   give(Base::toJSON(answerTo(message)).encoded());
-  return 0;
+  std::_Exit(0);  // the browser may leave the conversation open
 }

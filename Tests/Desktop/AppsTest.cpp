@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "Base/Threads/Mailbox.h"
+#include "Desktop/Apps/Identity.h"
 #include "Desktop/Apps/Ids.h"
 #include "Desktop/Apps/Start.h"
 #include "Desktop/Picture.h"
@@ -224,6 +225,19 @@ TEST_F(AppsTest, ListsWhatIsInstalled) {
   EXPECT_EQ(browser->path, "/usr/bin/chromium");
   EXPECT_EQ(browser->folder, "/usr/lib/chromium");
   EXPECT_GT(std::stoi(browser->version.value()), 100);
+}
+
+/// As KDE's prompt for passwords does; to anybody but its user each program is such a one.
+TEST(Identity, NamesAProgramThatKeepsItsFileToItself) {
+  const auto isNamed = [] {
+    constexpr uid_t nobody = 65534;
+    if (getuid() == 0 && setresuid(nobody, nobody, nobody) != 0) return false;
+    std::error_code refused;
+    const std::string file = std::filesystem::read_symlink("/proc/1/exe", refused);
+    const std::string command = Base::readFile("/proc/1/cmdline").value_or("");
+    return file.empty() && !command.empty() && programOf(1) == command.c_str();
+  };
+  EXPECT_EXIT(std::exit(isNamed() ? 0 : 1), testing::ExitedWithCode(0), "");
 }
 
 TEST(Ids, HaveADotAndNameTheProgramsThatAskThePerson) {

@@ -160,6 +160,24 @@ TEST_F(CaptureTest, LeavesOutPrivateWindowsAndShowsWhatLiesBeneath) {
   EXPECT_EQ(pixel(picture, frame.center().x - screen.frame.x, frame.center().y - screen.frame.y), red);
 }
 
+// The server begins their pictures with what the screen shows there.
+TEST_F(CaptureTest, ShowsOfNewWindowsOnlyWhatTheyHaveDrawn) {
+  ASSERT_TRUE(capture->allowed());
+  ColouredWindow secret(blue, {300, 150, 400, 300}, "private");
+  front(secret);
+  for (const bool unmanaged : {true, false}) {
+    PlainWindow late({250, 100, 600, 400}, "late", unmanaged);
+    EXPECT_EQ(count(shown(late), blue), 0u);
+    const uint32_t smaller[] = {500, 350};
+    xcb_configure_window(late.x(), late.number(), XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT, smaller);
+    late.x().synchronise();
+    EXPECT_TRUE(eventually([&] { return windows->window(late.number())->frame.width < 550; }));
+    EXPECT_EQ(count(shown(late), blue), 0u);
+    late.paint(red & 0xFFFFFF);
+    EXPECT_EQ(count(shown(late), red), 500u * 350);
+  }
+}
+
 // The margin around a frame in which the pointer takes hold of it shows nothing.
 TEST_F(CaptureTest, ShowsOfFramesBeneathAPrivateWindowWhatTheScreenShows) {
   ColouredWindow below(red, {300, 100, 320, 240}), above(blue, {250, 60, 500, 400}, "private");

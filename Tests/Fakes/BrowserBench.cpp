@@ -40,7 +40,12 @@ std::unique_ptr<PrivateBrowser> PrivateBrowserTest::start() {
                  .turn = [this](const auto& turn, const auto&) { turns.put(turn); },
                  .holdKey = [](const std::string& text) -> std::optional<std::string> {
                    return text.starts_with("KEY") ? std::optional("{{secret:1}}") : std::nullopt;
-                 }},
+                 },
+                 .typedPassword =
+                     [this](const std::string& password, const std::string&) {
+                       std::lock_guard hold(lock);
+                       passwords.push_back(password);
+                     }},
       .log =
           [this](const std::string& line) {
             std::lock_guard hold(lock);
@@ -59,7 +64,7 @@ std::unique_ptr<PrivateBrowser> PrivateBrowserTest::start() {
             std::lock_guard hold(lock);
             steps.push_back(step);
           },
-      .opened = [](const auto&, const auto&) {}});
+      .told = [](const auto&, const auto&, const auto&) {}});
 }
 
 void PrivateBrowserTest::serve(const std::string& path, std::string_view page) {

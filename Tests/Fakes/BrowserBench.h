@@ -41,6 +41,7 @@ class PrivateBrowserTest : public testing::Test {
   std::atomic<int> asked = 0;         ///< so many cards
   std::string letters;                ///< of a captcha, as the person reads them
   Base::Mailbox<PlimProtocol::TabTurn> turns;
+  std::vector<std::string> passwords;  ///< that they typed in their turn
   PlimCore::BrowserSettings rules;
   PlimCore::Policy policy;
   TestHost host;

@@ -31,6 +31,7 @@ struct FakeObserver : PlimMCP::Observer {
   PlimMCP::Copied clipboard() override { return copied; }
   std::optional<uint32_t> frontWindow(const std::string&) override { return front; }
   std::optional<PlimCore::FocusedInput> focusedInput(const std::string&) override { return input; }
+  std::optional<bool> isEmptyText(const std::string&) override { return emptyText; }
   std::optional<PlimMCP::TextRead> readText(const std::string&, bool, const std::string&) override;
 
   struct Shot {
@@ -53,6 +54,7 @@ struct FakeObserver : PlimMCP::Observer {
   std::function<std::optional<PlimMCP::TextRead>()> onPixels;
   std::optional<uint32_t> front;
   std::optional<PlimCore::FocusedInput> input;
+  std::optional<bool> emptyText;
   bool browser = true;
   std::atomic<int> glances = 0;
   // What was asked of it; read between calls.

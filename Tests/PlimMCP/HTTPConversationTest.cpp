@@ -100,8 +100,10 @@ class Conversing : public testing::Test {
 TEST_F(Conversing, RequestsMayBeCutAnywhere) {
   std::string bytes =
       "POST /a HTTP/1.1\r\nContent-Length: 3\r\n\r\nabcGET /b HTTP/1.1\r\n\r\nPUT /c HTTP/1.1\r\n"
-      "Content-Length: 1\r\n\r\nx";
-  std::string answers = answer("POST/a=abc") + answer("GET/b=") + answer("PUT/c=x");
+      "Content-Length: 1\r\n\r\nxPOST /d HTTP/1.1\r\nTransfer-Encoding: chunked\r\n\r\n2\r\nde\r\n1;a\r\nf\r\n0\r\n\r\n"
+      "GET /e HTTP/1.1\r\n\r\n";
+  std::string answers =
+      answer("POST/a=abc") + answer("GET/b=") + answer("PUT/c=x") + answer("POST/d=def") + answer("GET/e=");
   for (size_t cut = 0; cut < bytes.size(); cut++) {
     EXPECT_EQ(hear({bytes.substr(0, cut), bytes.substr(cut)}), answers) << cut;
   }
@@ -116,6 +118,9 @@ TEST_F(Conversing, ARequestThatHasBegunMustEndInTime) {
   EXPECT_EQ(next.by, clock.now() + 30);
   hear({"PUT /files/mine HTTP/1.1\r\nContent-Length: 6553600\r\n\r\nx"});
   EXPECT_EQ(next.by, clock.now() + 130);
+  const std::string chunked = " HTTP/1.1\r\nTransfer-Encoding: chunked\r\n\r\n", chunk(65536, 'x');
+  hear({"POST /a" + chunked + "20000\r\n", chunk});
+  EXPECT_EQ(next.by, clock.now() + 31) << "as long as for one that tells its length";
 }
 
 TEST_F(Conversing, ABadRequestIsTheLast) {
@@ -139,6 +144,11 @@ TEST_F(Conversing, AFileIsTakenAsItComesFromWhomeverTheDoorLetsIn) {
   EXPECT_EQ(hear({small + "fourGET /b HTTP/1.1\r\n\r\n"}), HTTPResponse::text(201, "4").bytes() + answer("GET/b="));
   EXPECT_THAT(hear({small + "full", "GET /b HTTP/1.1\r\n\r\n"}), HasSubstr("409 Conflict"));
   EXPECT_TRUE(finished);
+  const std::string chunked = "PUT /files/mine HTTP/1.1\r\nTransfer-Encoding: chunked\r\n\r\n4c4b40\r\n";
+  EXPECT_EQ(hear({chunked, file, "\r\n0\r\n\r\nGET /b HTTP/1.1\r\n\r\n"}), taken + answer("GET/b="));
+  EXPECT_LE(door->longestPiece, 65536u);
+  EXPECT_THAT(hear({chunked + "full", "more"}), HasSubstr("409 Conflict"));
+  EXPECT_THAT(hear({chunked + file + "\r\n2dc6c1\r\n"}), HasSubstr("413 Content Too Large"));
 }
 
 TEST_F(Conversing, EndsWhereTheCallerAsksForIt) {
@@ -171,6 +181,8 @@ TEST_F(Conversing, StrangersTogetherHoldOnlySoMuch) {
     EXPECT_EQ(hear(head + "\r\n" + much), "");
   }
   EXPECT_THAT(hear(head + "\r\n" + much), HasSubstr("503 Service Unavailable"));
+  EXPECT_THAT(hear("POST /a HTTP/1.1\r\nTransfer-Encoding: chunked\r\n\r\n3d0901\r\n" + much),
+              HasSubstr("503 Service Unavailable"));
   EXPECT_EQ(hear(head + "Authorization: known\r\n\r\n" + much), "") << "those that are known notice nothing";
   EXPECT_EQ(hear("GET /b HTTP/1.1\r\n\r\n"), answer("GET/b=")) << "nor those who send all at once";
   all.clear();
@@ -246,6 +258,8 @@ TEST_F(Serving, TheEndOfTheServerStopsItsCalls) {
   ASSERT_TRUE(eventually([&] { return door->waiting.load(); }));
   server.reset();
   EXPECT_TRUE(door->stopped);
+  const std::string last = HTTPResponse::text(200, "GET/wait=").bytes();
+  EXPECT_EQ(read(*stream, last.size()), last) << "who waits reads how it ended";
 }
 
 TEST_F(Serving, AHalfSentRequestIsClosedAfterItsTime) {

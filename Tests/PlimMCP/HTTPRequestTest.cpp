@@ -24,7 +24,9 @@ std::string outcome(std::string_view bytes) {
 TEST(HTTPRequest, ReadsWhatItShouldAndRefusesTheRest) {
   std::string notRequest = "bad: not an HTTP/1 request", line = "bad: bad header line",
               length = "bad: bad Content-Length";
-  std::string chunked = "bad: chunked bodies are not supported";
+  const std::string chunked = "POST /mcp HTTP/1.1\r\nTransfer-Encoding: chunked\r\n\r\n", chunk = "bad: bad chunk",
+                    coding = "bad: this transfer coding is not supported", both = "bad: bad transfer coding",
+                    head = "|transfer-encoding=chunked";
   struct Case {
     std::string bytes, outcome;
   };
@@ -47,7 +49,27 @@ TEST(HTTPRequest, ReadsWhatItShouldAndRefusesTheRest) {
            {"GET / HTTP/1.1\r\nA: b\rContent-Length: 3\r\n\r\nabc", line},
            {"GET /\nA: HTTP/1.1\r\n\r\n", notRequest},
            {"GET / HTTP/1.1\r\nA: b\r\n Content-Length: 3\r\n\r\nabc", line},
-           {"GET / HTTP/1.1\r\nContent-Length: 3\r\nTransfer-ENCODING: identity\r\n\r\nabc", chunked},
+           {"GET / HTTP/1.1\r\nContent-Length: 3\r\nTransfer-ENCODING: identity\r\n\r\nabc", coding},
+           {chunked + "3\r\nabc\r\n0\r\n\r\nGET", "POST|/mcp|abc" + head},
+           {chunked + "0\r\n\r\n", "POST|/mcp|" + head},
+           {chunked + "0A ; a=b\r\n0123456789\r\n1\r\n\n\r\n000\r\nX-After: a\r\n\r\n",
+            "POST|/mcp|0123456789\n" + head},
+           {chunked + "3\r\nabc\r\n", "incomplete"},
+           {chunked + "3\r\nabc\r\n0\r\n", "incomplete"},
+           {chunked + "3\r\nabcd\r\n0\r\n\r\n", chunk},
+           {chunked + "\r\n", chunk},
+           {chunked + "0x3\r\nabc\r\n0\r\n\r\n", chunk},
+           {chunked + "-3\r\nabc\r\n0\r\n\r\n", chunk},
+           {chunked + "3\nabc\r\n0\r\n\r\n", chunk},
+           {chunked + "fffffffffffffffff\r\n", chunk},
+           {chunked + std::string(4096, '0'), chunk},
+           {chunked + "400000\r\n", "incomplete"},
+           {chunked + "400001\r\n", "bad: too long: at most 4194304 bytes are taken here"},
+           {chunked + "1\r\na\r\nffffffffffffffff\r\n", "bad: too long: at most 4194304 bytes are taken here"},
+           {"POST / HTTP/1.1\r\nTransfer-Encoding: gzip, chunked\r\n\r\n", coding},
+           {"POST / HTTP/1.1\r\nTransfer-Encoding: gzip\r\nTransfer-Encoding: chunked\r\n\r\n", coding},
+           {"POST / HTTP/1.1\r\nTransfer-Encoding: chunked\r\nContent-Length: 3\r\n\r\n", both},
+           {"POST / HTTP/1.0\r\nTransfer-Encoding: chunked\r\n\r\n", both},
            {"GET / HTTP/1.1\r\nContent-Length: +3\r\n\r\nabc", "GET|/|abc|content-length=+3"},
            {"GET / HTTP/1.1\r\nContent-Length: 3\r\ncontent-length: 3\r\n\r\nabc", "GET|/|abc|content-length=3"},
            {"GET / HTTP/1.1\r\nContent-Length: 2\r\ncontent-length: 3\r\n\r\nabc", length},

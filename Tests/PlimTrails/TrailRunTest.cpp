@@ -56,17 +56,23 @@ class Reports : public TrailScreen, public TrailHands {
     if (saved) inside.push_back(part(100, "AXStaticText", "Saved"));
     return {part(1, "AXWindow", "Report", inside), {}};
   }
+  std::optional<TrailAfter> look(const std::string&) override {
+    looks++;
+    if (onLook) onLook(*this);
+    return after;
+  }
   TrailOutcome perform(const TrailCall& call) override {
     calls.push_back(call);
     if (failure) return {*failure};
     saved = saved || call.tool == "click";
-    return {TrailOutcome::Ok{TrailAfter{app, {}, "AXButton"}}};
+    return {TrailOutcome::Ok{after}};
   }
 
-  int buttons = 1, others = 0, reads = 0;
+  int buttons = 1, others = 0, reads = 0, looks = 0;
+  TrailAfter after{app, {}, "AXButton"};
   bool saved = false, gone = false;
   std::optional<TrailOutcome::Failed> failure;
-  std::function<void(Reports&)> onRead;
+  std::function<void(Reports&)> onRead, onLook;
   std::vector<TrailCall> calls;
 };
 
@@ -176,11 +182,52 @@ TEST_F(Run, StopsWhereTheScreenNoLongerFits) {
   EXPECT_EQ(stop().detail, "com.example.Reports could not be read");
 }
 
+TEST_F(Run, WaitsForTheScreenToFollowAStep) {
+  shelf.kept->steps[1].after = TrailAfter{app, {}, "AXSheet"};
+  screen.onRead = [](Reports& each) { each.after.focusedRole = each.saved ? "AXSheet" : "AXButton"; };
+  TrailStop changed = stop();
+  EXPECT_EQ(changed.detail, "after the step the screen differs from the kept run in: focused");
+  EXPECT_GE(screen.looks, 9);
+
+  screen.calls.clear();
+  screen.saved = false;
+  screen.onLook = [](Reports& each) { each.after.focusedRole = "AXSheet"; };
+  EXPECT_TRUE(std::holds_alternative<TrailEnd>(run().value));
+  EXPECT_EQ(screen.calls.size(), 2) << "nothing is pressed twice";
+}
+
+TEST_F(Run, LooksForTheCheckBehindWhatOpensSomething) {
+  shelf.kept->steps = {{"open_app", {}, {}, app, {}}, {"type", {{"text", "a"}}, {}, app, {}}};
+  screen.saved = true;
+  EXPECT_EQ(stop().why, "unproven");
+  shelf.kept->steps.pop_back();
+  EXPECT_TRUE(std::holds_alternative<TrailEnd>(run().value)) << "what it opens is its result";
+}
+
+TEST_F(Run, GoesStaleByWhatTheScreenDidAlone) {
+  for (const char* why : {"asked", "screen_busy", "not_approved", "not_empty", "not_found"}) {
+    screen.failure = TrailOutcome::Failed{why, ""};
+    EXPECT_EQ(stop().why, why);
+    EXPECT_EQ(shelf.kept->runs.lastOutcome, why);
+  }
+  EXPECT_EQ(shelf.kept->runs.stopsInARow, 1);
+}
+
+TEST_F(Run, ATextThatWasKeptInAnEmptyOneGoesIntoNoOther) {
+  run();
+  EXPECT_FALSE(screen.calls[0].intoEmpty);
+  shelf.kept->steps[0].into = TrailInto{PlimCore::FieldFocus::text, true};
+  shelf.kept = Base::fromJSON<Trail>(Base::toJSON(*shelf.kept));
+  run();
+  EXPECT_TRUE(screen.calls.at(2).intoEmpty);
+}
+
 TEST_F(Run, AStoppedCallEndsSoon) {
   screen.buttons = 0;
   stopped = true;
-  EXPECT_EQ(stop().why, "unreadable");
+  EXPECT_EQ(stop().why, "cancelled");
   EXPECT_LE(screen.reads, 3);
+  EXPECT_EQ(shelf.kept->runs.stopsInARow, 0);
 }
 
 TEST_F(Run, WritesOverNoTrailThatWasKeptMeanwhile) {
@@ -236,11 +283,30 @@ TEST_F(Recorder, KeepsTheLastActionsWithTheirParameters) {
 }
 
 TEST_F(Recorder, APasswordIsKeptOnlyAsAParameter) {
-  recorder.note({"type", {{"text", "birchwood"}}, {}, {}, {}}, {}, true);
+  recorder.note({"type", {{"text", "birchwood"}}, {}, {}, {}}, {}, {TrailSecret::all});
   EXPECT_EQ(keep(1),
-            "cannot_keep: step 1 (type) puts a text into a password field, which every agent could read in the "
-            "trail; make it a param or {{vault:name}}");
+            "cannot_keep: step 1 (type) puts a text into what is or may be a password field, and every agent could "
+            "read it in the trail; make it a param or {{vault:name}}");
   EXPECT_EQ(keep(1, {{"password", "birchwood"}}), "kept");
+}
+
+TEST_F(Recorder, OnlyParametersStandWhereAPasswordMayBe) {
+  auto type = [&](const char* text, TrailSecret secret) {
+    recorder.note({"type", {{"text", text}}, {}, {}, {}}, {}, {secret});
+    return keep(recorder.deeds().back().number, {{"who", "ann"}, {"word", "birch"}});
+  };
+  EXPECT_THAT(type("ann\tbirchwood", TrailSecret::behindTab), HasSubstr("cannot_keep"));
+  EXPECT_EQ(type("ann\tbirch\n", TrailSecret::all), "kept");
+  EXPECT_THAT(type("ann lee\tbirch", TrailSecret::all), HasSubstr("cannot_keep"));
+  EXPECT_EQ(type("ann lee\tbirch", TrailSecret::behindTab), "kept");
+  EXPECT_EQ(kept.steps[0].arguments.at("text"), Base::JSON("{{param:who}} lee\t{{param:word}}"));
+}
+
+TEST_F(Recorder, AParameterIsNoIdentifier) {
+  TrailLocator icon{"AXButton", "", "remove-1", {{"AXGroup", "Ann", "c1"}}, {}, {}};
+  recorder.note({"click", {}, TrailTarget{"target", icon}, app, {}}, {});
+  EXPECT_EQ(keep(1), "kept");
+  EXPECT_THAT(keep(1, {{"who", "Ann"}}), HasSubstr("knows its element by an identifier alone"));
 }
 
 TEST_F(Recorder, TheCheckOfATrailFollowsItsParameters) {

@@ -109,8 +109,20 @@ TEST(Trail, SaysItsStepsInALine) {
   trail.steps[0].arguments = {{"b", 2.5}, {"a", JSON::Array{"File", "Export", 3}}, {"c", JSON::Object()}};
   EXPECT_EQ(trail.steps[0].said(), "click AXCell #3 a=File > Export > 3 b=2.5 c={…}");
   trail.steps[0].target->locator.identifier = "total";
-  EXPECT_THAT(trail.steps[0].said(), HasSubstr("AXCell #total"));
-  EXPECT_THAT(trail.texts(), ElementsAre("exports", "Saved", "File", "Export", "{{param:file}}"));
+  trail.steps[0].target->locator.row = TrailRow{"AXRow", {"Ann"}};
+  EXPECT_THAT(trail.steps[0].said(), HasSubstr("AXCell #total in AXRow \"Ann\""));
+  EXPECT_THAT(trail.texts(), ElementsAre("exports", "Saved", "File", "Export", "Ann", "{{param:file}}"));
+}
+
+TEST(Trail, TellsNoTextThatMayHoldAPassword) {
+  auto said = [](const char* text, const char* app, std::optional<TrailInto> into = {}) {
+    return TrailStep{"type", {{"text", text}}, {}, app, {}, into}.said();
+  };
+  EXPECT_EQ(said("ann\tbirchwood", "org.editor"), "type text=(not told)");
+  EXPECT_EQ(said("birchwood\n", "plim.browser"), "type text=(not told)");
+  EXPECT_EQ(said("Dear Ann\n", "org.editor"), "type text=\"Dear Ann\n\"");
+  EXPECT_EQ(said("{{param:who}}\t{{vault:mail}}\n", "plim.browser"), "type text=\"{{param:who}}\t{{vault:mail}}\n\"");
+  EXPECT_EQ(said("a\tb", "plim.browser", TrailInto()), "type text=\"a\tb\"") << "it was looked at when it was kept";
 }
 
 TEST(Trail, StopsInARowMakeItStale) {

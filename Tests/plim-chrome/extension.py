@@ -1,6 +1,6 @@
 #!/usr/bin/env python3
 """Loads the extension into a real Chromium, works sign-in forms of many kinds by mouse and keys, and looks at what went
-in. A small program stands in for the host. Usage: extension.py [FOLDER OF THE EXTENSION]"""
+in; then lends it an agent's tab. A small program stands in for the host. Usage: extension.py [FOLDER OF THE EXTENSION]"""
 import http.server
 import json
 import os
@@ -15,6 +15,7 @@ import time
 
 ID = "boddghfendfakjpcmmhkcnhgeidiabjg"
 LOGINS = [{"name": "shop", "account": "ann@shop.test", "codes": True}, {"name": "shop-2", "account": "bob"}]
+KEPT = {"name": "own", "account": "", "hidden": True}  # from agents, while one works the screen
 PATIENCE = 20  # seconds until something that should come about counts as failed
 
 TWO_STEPS = """<title>Sign in</title><form id=f onsubmit="event.preventDefault(); f.innerHTML =
@@ -36,7 +37,36 @@ BOXES = "<form>" + "".join(f"<input id=c{i} maxlength=1 aria-label='Verification
 SIGN_UP = "<form><input name=email id=e><input type=password id=a autocomplete=new-password><input type=password></form>"
 HIDDEN = """<form><input name=user id=u><input type=password id=pw style="opacity:0">
   <input type=password id=far style="position:absolute;left:-999px"></form>"""
+# A dialog that closes on a click outside of its frame, as many do.
+MODAL = """<dialog id=d style="height:110px"><form><input name=user><input type=password id=pw></form></dialog><script>
+  d.onclick = ({clientX, clientY}) => {
+    const r = d.getBoundingClientRect();
+    if (clientX < r.left || clientX > r.right || clientY < r.top || clientY > r.bottom) d.close(); };
+  d.showModal();</script>"""
+SHADOWS = """<form><x-field kind=text words=Email></x-field><x-field kind=password id=pw></x-field></form><script>
+  customElements.define('x-field', class extends HTMLElement { connectedCallback() {
+    this.attachShadow({mode: 'closed'}).innerHTML = `<style>:host { display: block; width: 300px; height: 32px }
+      input { box-sizing: border-box; width: 100%; height: 100% }</style>
+      <input type=${this.getAttribute('kind')} placeholder=${this.getAttribute('words')}>`;
+    this.shown = () => this.at.value; this.at = this.attachInternals().shadowRoot.querySelector('input'); } });</script>"""
+NUMBERS = "<form>" + "".join(f"<input type=number id=c{i} style='width:40px' aria-label='Verification code'>"
+                             for i in range(6)) + "</form>"
+CARD = """<form><input autocomplete=cc-number><input id=code name=securityCode placeholder='Security code'>
+  <input id=csc autocomplete=cc-csc></form>"""
+NO_FORM = """<div><input id=u name=mail><input type=password id=a autocomplete=new-password><button>Log in</button></div>
+  <div><input id=n name=mail><input type=password id=b><button>Create account</button><a href=/>Log in</a></div>"""
+PIN = "<form><input name=user><input type=password id=pw><input type=password name=userPin><button>Log in</button></form>"
+CUT = "".join(f"<form><div style='{style}'><input type=password id={name}></div></form>" for name, style in {
+    "flat": "height:0;overflow:hidden", "clip": "clip-path:inset(50%)", "mask": "mask-image:linear-gradient(#0000,#0000)",
+    "filter": "filter:opacity(0)"}.items())
+LABEL = """<form style="position:relative"><input type=password id=pw><label for=pw style="position:absolute;inset:0;
+  background:white;pointer-events:none">Password</label></form>"""
+LIBRARY = "<form>Card number<input name=card_number><input type=password id=pw name=pin></form>"
 PAGES = {
+    "library": LIBRARY,
+    "modal": MODAL, "shadows": SHADOWS, "numbers": NUMBERS, "card": CARD, "noform": NO_FORM, "pin": PIN, "cut": CUT,
+    "label": LABEL, "short": "<form><input id=c name=otp maxlength=4></form>",
+    "redrawn": "<form id=f><input name=user><input type=password id=pw></form>",
     "one": "<form><input name=email id=e><input type=password id=pw></form>",
     "filled": "<form><input name=user value=wrong><input type=password id=pw></form>",
     "two": TWO_STEPS, "late": LATE, "spa": SPA, "change": CHANGE, "boxes": BOXES, "signup": SIGN_UP, "hidden": HIDDEN,
@@ -46,24 +76,72 @@ PAGES = {
 STYLE = "<!doctype html><meta charset=utf-8><style>input { display: block; margin: 8px; width: 300px; height: 32px }</style>"
 
 
+# A closed component, a frame of the same site, a disabled button, and a frame of another site: a quarter each.
+PRESS = """<style>.q { position: fixed; width: 50%; height: 50%; left: 0; top: 0; border: 0; margin: 0 }
+  .r { left: 50% } .b { top: 50% }</style><div class=q id=s></div>
+  <iframe class="q r" srcdoc="<button style='position:fixed;inset:0' onclick='parent.document.title += 2'>Frame</button>"></iframe>
+  <button class="q b" disabled onclick="document.title += 3">Off</button>
+  <iframe class="q r b" src="https://other.test:PORT/one"></iframe><script>document.title = "";
+  s.attachShadow({mode: "closed"}).innerHTML =
+    "<button style='width:100%;height:100%' onclick='document.title += 1'>Part</button>"</script>"""
+
+
+def hear():
+    """A message of the extension; nothing when it has ended the conversation."""
+    head = sys.stdin.buffer.read(4)
+    return json.loads(sys.stdin.buffer.read(struct.unpack("<I", head)[0])) if len(head) == 4 else None
+
+
+def say(answer):
+    text = json.dumps(answer).encode()
+    sys.stdout.buffer.write(struct.pack("<I", len(text)) + text)
+    sys.stdout.buffer.flush()
+
+
+def relay(folder):
+    """Passes on what the test writes to one file, and writes the answers to another."""
+    def pass_on():
+        with open(folder / "hands", "a+") as lines:
+            lines.seek(0)
+            while True:
+                if line := lines.readline():
+                    say(json.loads(line))
+                else:
+                    time.sleep(0.05)
+    threading.Thread(target=pass_on, daemon=True).start()
+    while answer := hear():
+        with open(folder / "done", "a") as lines:
+            lines.write(json.dumps(answer) + "\n")
+
+
 def host():
     """What the browser starts in place of plim-chrome."""
-    length = struct.unpack("<I", sys.stdin.buffer.read(4))[0]
-    question = json.loads(sys.stdin.buffer.read(length))
+    question = hear()
     if question.get("hands"):
-        sys.stdin.buffer.read()
-        return
+        return relay(pathlib.Path(sys.argv[2]))
     number = {"shop": 0, "shop-2": 1}.get(question.get("name"))
     fill = question.get("fill")
+    folder = pathlib.Path(sys.argv[2])
+    with open(folder / "asked", "a") as asked:
+        asked.write((fill or question["kind"]) + "\n")
+    while (folder / "slow").exists() and fill == "password":
+        time.sleep(0.1)
     if not question["origin"].startswith("https://shop.test:"):
         answer = {"logins": []}
     elif fill in ("logins", "codes"):
         answer = {"logins": [each for each in LOGINS if fill == "logins" or each.get("codes")]}
+        if (folder / "agents").exists():
+            answer = {"logins": [KEPT]}
+    elif fill is None:
+        answer = {"refused": "no"}
+    elif fill == "account":
+        answer = {"account": "kept@shop.test"}
+    elif question["name"] == "own":
+        answer = {"account": "kept@shop.test", "password": "pw of own"}
     else:
         answer = {"code": "482913"} if fill == "code" else {
             "account": LOGINS[number]["account"], "password": "pw of " + question["name"]}
-    text = json.dumps(answer).encode()
-    sys.stdout.buffer.write(struct.pack("<I", len(text)) + text)
+    say(answer)
 
 
 class Pages(http.server.BaseHTTPRequestHandler):
@@ -71,6 +149,8 @@ class Pages(http.server.BaseHTTPRequestHandler):
         page = PAGES.get(self.path.strip("/"), "")
         if self.path == "/frame":
             page = f"<iframe src='https://shop.test:{self.server.server_port}/one' width=500 height=200></iframe>"
+        if self.path == "/press":
+            page = PRESS.replace("PORT", str(self.server.server_port))
         self.send_response(200)
         self.send_header("Content-Type", "text/html")
         self.end_headers()
@@ -95,7 +175,7 @@ class Browser:
         hosts = folder / "profile" / "NativeMessagingHosts"
         hosts.mkdir(parents=True)
         program = folder / "host"
-        program.write_text(f"#!/bin/sh\nexec {sys.executable} {pathlib.Path(__file__).resolve()} host\n")
+        program.write_text(f"#!/bin/sh\nexec {sys.executable} {pathlib.Path(__file__).resolve()} host {folder}\n")
         program.chmod(0o700)
         (hosts / "app.plim.chrome.json").write_text(json.dumps({
             "name": "app.plim.chrome", "description": "test", "path": str(program), "type": "stdio",
@@ -127,13 +207,13 @@ class Browser:
             if answer.get("id") == self.count:
                 return answer["result"] if "result" in answer else sys.exit(f"{method}: {answer['error']}")
 
-    def enter(self, kind):
+    def enter(self, kind, address=""):
         """From now on the page, or the frame of another site in it, is asked."""
         self.session = None
         until = time.monotonic() + PATIENCE
         while time.monotonic() < until:
             for each in self.call("Target.getTargets")["targetInfos"]:
-                if each["type"] == kind:
+                if each["type"] == kind and address in each["url"]:
                     self.session = self.call("Target.attachToTarget", targetId=each["targetId"], flatten=True)["sessionId"]
                     return
             time.sleep(0.05)
@@ -166,7 +246,7 @@ class Browser:
 
 
 VALUES = "JSON.stringify([...document.querySelectorAll('input')].map((each) => each.value))"
-MARKS = "[...document.documentElement.children].filter((each) => each.tagName === 'DIV').length"
+MARKS = "document.querySelectorAll('div[popover=manual]').length"
 SHOP = ["ann@shop.test", "pw of shop"]
 # The page, the field, what is in the fields once the first login was picked, and after what happens then.
 PICKED = [
@@ -174,14 +254,198 @@ PICKED = [
     ("two", "input", SHOP[:1], "f.requestSubmit()", SHOP[1:]),
     ("spa", "#pw", SHOP, "document.querySelector('button').click()", ["482913"]),
     ("change", "#a", [SHOP[1], "", ""]), ("code", "#c", ["482913"]), ("boxes", "#c0", list("482913")),
+    ("modal", "#pw", SHOP), ("numbers", "#c0", list("482913")), ("noform", "#a", [*SHOP, "", ""]),
+    ("pin", "#pw", [*SHOP, ""]), ("label", "#pw", SHOP[1:]), ("library", "#pw", SHOP),
 ]
 SILENT = [("signup", "#a"), ("signup", "#e"), ("search", "#q"), ("search", "#n"), ("change", "#b"), ("hidden", "#pw"),
-          ("hidden", "#far")]
+          ("hidden", "#far"), ("card", "#code"), ("card", "#csc"), ("short", "#c"), ("noform", "#n"), ("noform", "#b"),
+          ("cut", "#flat"), ("cut", "#clip"), ("cut", "#mask"), ("cut", "#filter")]
+
+
+def pick(browser, field, values, wanted):
+    """The first login, by mouse and keys. Gives what is in the fields in the end."""
+    browser.becomes(f"!!document.querySelector('{field}')", True)
+    browser.click(field)
+    browser.becomes(MARKS, 1)
+    browser.click(field, from_right=17)
+    # Return is the list's as long as that is open, so it does no harm before the logins are there.
+    until = time.monotonic() + PATIENCE
+    while (now := browser.js(values)) != wanted and time.monotonic() < until:
+        if browser.js(MARKS) == 1:
+            browser.press("Enter", 13)
+        time.sleep(0.2)
+    return now
+
+
+def asked(folder, kind):
+    """How often the extension has asked the host for that."""
+    file = folder / "asked"
+    return file.read_text().split().count(kind) if file.exists() else 0
+
+
+def settled(count, wanted):
+    """What a count comes to: it gets time to reach what is wanted, and then a second to go beyond."""
+    until = time.monotonic() + PATIENCE
+    while count() < wanted and time.monotonic() < until:
+        time.sleep(0.05)
+    time.sleep(1)
+    return count()
+
+
+def work_shadows(browser, folder, site):
+    browser.open(f"{site}/shadows")
+    values = "JSON.stringify([...document.querySelectorAll('x-field')].map((each) => each.shown()))"
+    text = json.dumps(SHOP, separators=(",", ":"))
+    yield "fields in shadow trees of their own", pick(browser, "#pw", values, text), text
+
+
+def draw_anew(browser, folder, site):
+    browser.open(f"{site}/redrawn")
+    (folder / "slow").touch()
+    before = asked(folder, "password")
+    browser.click("#pw")
+    browser.becomes(MARKS, 1)
+    browser.press("ArrowDown", 40)
+    while asked(folder, "password") == before:
+        browser.press("Enter", 13)
+        time.sleep(0.2)
+    browser.js("f.innerHTML = f.innerHTML")
+    (folder / "slow").unlink()
+    text = json.dumps(SHOP, separators=(",", ":"))
+    yield "a form that is drawn anew while the owner is asked", browser.becomes(VALUES, text), text
+
+
+def cover_list(browser, folder, site):
+    browser.open(f"{site}/one")
+    browser.click("#pw")
+    browser.becomes(MARKS, 1)
+    before = asked(folder, "logins")
+    browser.click("#pw", from_right=17)
+    yield "the page cannot change the look", browser.js("""(() => {
+        const host = document.querySelector('div[popover=manual]');
+        host.style.cssText = 'opacity: 0 !important; display: none !important; transform: scale(0) !important';
+        const {opacity, display, transform} = getComputedStyle(host);
+        return [opacity, display, transform].join(' ') })()"""), "1 block none"
+    browser.js("""cover = document.createElement('div'); cover.popover = 'manual'; document.body.append(cover);
+        cover.style.cssText = 'width: 100vw; height: 100vh; pointer-events: none'; cover.showPopover()""")
+    while asked(folder, "logins") == before:
+        time.sleep(0.05)
+    secrets = asked(folder, "password")
+    for _ in range(5):
+        time.sleep(0.3)
+        browser.press("Enter", 13)
+    yield "a covered list takes no pick", settled(lambda: asked(folder, "password"), secrets), secrets
+
+
+def pick_kept(browser, folder, site):
+    (folder / "agents").touch()
+    browser.open(f"{site}/two")
+    text = '["kept@shop.test"]'
+    yield "a login kept from agents", pick(browser, "input", VALUES, text), text
+    browser.js("f.requestSubmit()")
+    text = '["pw of own"]'
+    yield "a login kept from agents, the next step", browser.becomes(VALUES, text), text
+    (folder / "agents").unlink()
+
+
+def ask_for_passkeys(browser, folder, site):
+    before = asked(folder, "get")
+
+    def come(wanted):
+        return settled(lambda: asked(folder, "get") - before, wanted), wanted
+
+    def get(wanted, patience=900):  # then the browser's own question goes too, which takes the keyboard
+        browser.js("""void navigator.credentials.get({publicKey: {challenge: new Uint8Array(4), rpId: 'shop.test'},
+            signal: AbortSignal.timeout(%d)}).catch(() => {})""" % patience)
+        return come(wanted)
+    browser.open(f"{site}/one")
+    browser.click("#e")  # gives the page the keyboard
+    yield "a page asks for passkeys", *get(1, 60000)
+    browser.open(f"{site}/one")
+    browser.click("#e")
+    yield "and again after it was loaded", *get(2)
+    yield "but once only", *get(2)
+    browser.click("#e")
+    yield "and again after the person did something", *get(3)
+
+    front, there = browser.session, browser.call("Target.getTargets")["targetInfos"]
+    page = next(each["targetId"] for each in there if each["type"] == "page")
+    browser.session = None
+    behind = browser.call("Target.createTarget", url=f"{site}/one", background=True)["targetId"]
+    browser.session = browser.call("Target.attachToTarget", targetId=behind, flatten=True)["sessionId"]
+    browser.becomes("document.readyState + !!document.querySelector('#e')", "completetrue")
+    yield "a page behind others waits", *get(3, 60000)
+    browser.call("Page.bringToFront")
+    browser.click("#e")
+    yield "until it is in front", *come(4)
+    browser.session = None
+    browser.call("Target.closeTarget", targetId=behind)
+    browser.call("Target.activateTarget", targetId=page)
+    browser.session = front
 
 
 def check(what, got, wanted):
     print("ok  " if got == wanted else "BAD ", what, "" if got == wanted else f"{got} in place of {wanted}", flush=True)
     return got == wanted
+
+
+class Agent:
+    """Works in a tab that the person lends it."""
+    def __init__(self, folder):
+        self.folder, self.count = folder, 0
+
+    def tell(self, message):
+        with open(self.folder / "hands", "a") as lines:
+            lines.write(json.dumps(message) + "\n")
+
+    def step(self, site, patience=PATIENCE, **op):
+        self.count += 1
+        self.tell({"plimDo": {"id": str(self.count), "tab": "m1", "op": {**op, "site": site}}})
+        until = time.monotonic() + patience
+        while time.monotonic() < until:
+            for line in (self.folder / "done").read_text().splitlines() if (self.folder / "done").exists() else []:
+                done = json.loads(line)["plimDone"]
+                if done["id"] == str(self.count):
+                    return done["result"]
+            time.sleep(0.05)
+        return None
+
+
+def lend(browser, folder, site):
+    """The person lends an agent's tab; it is so for that page, and as long as it is open."""
+    agent, short = Agent(folder), 1
+    at = {"plimTab": {"tab": "m1", "url": site + "/press", "who": "Ann's agent"}}
+
+    def opened():
+        agent.tell(at)
+        browser.enter("service_worker")
+        browser.becomes("tabs.size", 1)
+        browser.js("lend('m1'), 1")
+        browser.enter("page", "/press")
+        until = time.monotonic() + PATIENCE
+        while not (page := agent.step(site, short, op="read")) and time.monotonic() < until:
+            pass
+        return check("the tab is lent", (page or {}).get("url"), site + "/press")
+
+    good = opened()
+    browser.becomes("document.readyState", "complete")
+    other = {"error": "a frame of another site lies there, which the person has not lent"}
+    for what, x, y, wanted in [("a closed component", 0.25, 0.25, {"clicked": "Part"}),
+                               ("a frame of the site", 0.75, 0.25, {"clicked": "Frame"}),
+                               ("a disabled button", 0.25, 0.75, {"error": "it cannot be pressed now: it is disabled"}),
+                               ("a frame of another site", 0.75, 0.75, other)]:
+        good &= check(f"the agent presses {what}", agent.step(site, op="click", x=x, y=y), wanted)
+    good &= check("what was pressed", browser.js("document.title"), "12")
+    good &= check("a step for another site", agent.step("https://other.test", short, op="read"), None)
+    ends = {"moves": {"plimTab": {"tab": "m1", "url": "https://other.test/"}},
+            "closes": {"plimTab": {"tab": "m1", "url": ""}}, "has another host": {"plimAnew": True}}
+    for what, message in ends.items():
+        agent.tell(message)
+        agent.tell(at)
+        good &= check(f"its tab {what}", agent.step(site, short, op="read"), None)
+        browser.call("Page.close")
+        good &= opened()
+    return good
 
 
 def run(folder, extension):
@@ -192,17 +456,8 @@ def run(folder, extension):
     good = True
     for page, field, wanted, *then in PICKED:
         browser.open(f"https://shop.test:{secure}/{page}")
-        browser.becomes(f"!!document.querySelector('{field}')", True)
-        browser.click(field)
-        browser.becomes(MARKS, 1)
-        browser.click(field, from_right=17)
-        # Return is the list's as long as that is open, so it does no harm before the logins are there.
-        until = time.monotonic() + PATIENCE
-        while browser.js(VALUES) != json.dumps(wanted, separators=(",", ":")) and time.monotonic() < until:
-            if browser.js(MARKS) == 1:
-                browser.press("Enter", 13)
-            time.sleep(0.2)
-        good &= check(f"{page} {field}", json.loads(browser.js(VALUES)), wanted)
+        text = json.dumps(wanted, separators=(",", ":"))
+        good &= check(f"{page} {field}", pick(browser, field, VALUES, text), text)
         if then:
             browser.js(then[0])
             text = json.dumps(then[1], separators=(",", ":"))
@@ -214,6 +469,9 @@ def run(folder, extension):
         browser.open(f"https://shop.test:{secure}/{page}")
         browser.js(f"document.querySelector('{field}').focus()")
         good &= check(f"{page} {field} offers nothing", browser.js(MARKS), 0)
+    for work in (work_shadows, draw_anew, cover_list, pick_kept, ask_for_passkeys):
+        for each in work(browser, folder, f"https://shop.test:{secure}"):
+            good &= check(*each)
     browser.open(f"http://shop.test:{plain}/one")
     browser.click("#pw")
     good &= check("plain http offers nothing", browser.js(MARKS), 0)
@@ -222,6 +480,7 @@ def run(folder, extension):
     browser.becomes("!!document.querySelector('#pw')", True)
     browser.js("document.querySelector('#pw').focus()")
     good &= check("a frame in another site's page offers nothing", browser.js(MARKS), 0)
+    good &= lend(browser, folder, f"https://shop.test:{secure}")
     browser.session = None
     browser.call("Browser.close")
     browser.process.wait()

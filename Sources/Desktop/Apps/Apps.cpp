@@ -70,7 +70,8 @@ std::string notInstalled(const std::vector<InstalledApp>& all, std::string_view 
 
 class DesktopApps : public Apps {
  public:
-  DesktopApps(Windows& windows, std::function<bool()> locked) : windows_(windows), locked_(std::move(locked)) {}
+  DesktopApps(Windows& windows, std::function<bool()> locked, std::function<bool(pid_t)> apart)
+      : windows_(windows), locked_(std::move(locked)), apart_(std::move(apart)) {}
 
   std::vector<App> running() override {
     std::vector<std::pair<pid_t, std::vector<Window>>> processes;
@@ -83,7 +84,7 @@ class DesktopApps : public Apps {
     std::vector<App> apps;
     for (auto& [pid, windows] : processes) {
       if (pid > 0) apps.push_back(*describe(pid, windows));
-      if (pid > 0 && windows.size() > 1) addOthers(pid, windows, apps);
+      if (pid > 0 && windows.size() > 1 && !apart_(pid)) addOthers(pid, windows, apps);
     }
     return apps;
   }
@@ -281,8 +282,9 @@ class DesktopApps : public Apps {
     std::vector<xcb_window_t> numbers;
     for (const Window& each : windows) numbers.push_back(each.number);
     auto all = catalogue_.all();
-    const InstalledApp* installed = installedAppOf(all, pid, numbers);
-    if (!installed) installed = startedBehind(all, pid);
+    const bool isApart = apart_(pid);
+    const InstalledApp* installed = isApart ? nullptr : installedAppOf(all, pid, numbers);
+    if (!installed && !isApart) installed = startedBehind(all, pid);
     std::string program = std::filesystem::path(programOf(pid)).filename();
     std::string_view prompt = idOfPrompt(program);
     if (!installed && windows.empty() && prompt.empty()) return std::nullopt;
@@ -317,6 +319,7 @@ class DesktopApps : public Apps {
 
   Windows& windows_;
   const std::function<bool()> locked_;
+  const std::function<bool(pid_t)> apart_;
   Catalogue catalogue_;
   struct Version {
     std::filesystem::file_time_type changed;
@@ -358,8 +361,8 @@ std::optional<std::string> DesktopApps::versionOf(const std::string& program) {
 
 }  // namespace
 
-std::unique_ptr<Apps> makeApps(Windows& windows, std::function<bool()> locked) {
-  return std::make_unique<DesktopApps>(windows, std::move(locked));
+std::unique_ptr<Apps> makeApps(Windows& windows, std::function<bool()> locked, std::function<bool(pid_t)> apart) {
+  return std::make_unique<DesktopApps>(windows, std::move(locked), std::move(apart));
 }
 
 }  // namespace Desktop

@@ -88,7 +88,9 @@ class Apps {
   virtual Failure askToQuit(const App& app) = 0;
 };
 
-/// `locked` tells whether the screen is locked.
-std::unique_ptr<Apps> makeApps(Windows& windows, std::function<bool()> locked);
+/// `locked` tells whether the screen is locked; `apart` whether a process is none of the applications installed, though
+/// it runs the program of one.
+std::unique_ptr<Apps> makeApps(
+    Windows& windows, std::function<bool()> locked, std::function<bool(pid_t)> apart = [](pid_t) { return false; });
 
 }  // namespace Desktop

@@ -7,6 +7,7 @@
 #include "Base/Files/Files.h"
 #include "Base/Text/Text.h"
 #include "Desktop/X11/Properties.h"
+#include "System/Processes/Programs.h"
 
 namespace Desktop {
 
@@ -118,8 +119,12 @@ bool startedBy(pid_t pid, pid_t other) {
 }
 
 std::string programOf(pid_t pid) {
-  std::error_code none;
-  return std::filesystem::read_symlink("/proc/" + std::to_string(pid) + "/exe", none);
+  constexpr std::string_view replaced = " (deleted)";
+  std::string program = System::programOf(pid);
+  if (program.ends_with(replaced)) program.resize(program.size() - replaced.size());
+  if (!program.empty()) return program;
+  const std::vector<std::string> command = textsOf(pid, "cmdline");
+  return command.empty() ? "" : command.front();
 }
 
 const InstalledApp* installedAppOf(const Catalogue::All& apps, pid_t pid, const std::vector<xcb_window_t>& windows) {

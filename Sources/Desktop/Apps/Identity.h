@@ -7,7 +7,8 @@
 
 namespace Desktop {
 
-/// The path of the file that a process runs; empty when it is gone or another user's.
+/// The path of the file that a process runs. Of one that keeps it to itself, as password prompts do, the name under
+/// which it was started; empty when that cannot be told either.
 std::string programOf(pid_t pid);
 
 /// Whether the process was started by the other one, or by one that this started.

@@ -5,6 +5,7 @@
 
 #include "Base/Threads/Monitor.h"
 #include "Desktop/Capture/ScreenStream.h"
+#include "Desktop/Windows/Windows.h"
 
 namespace Desktop {
 namespace {
@@ -44,7 +45,13 @@ std::shared_ptr<const LastSeen> ScreenCapture::lastSeen() {
   if (X11::inWaylandSession()) throw CaptureError("The screen of a Wayland session cannot be captured");
   if (!PixelReader::fits(*x)) throw CaptureError("The display server keeps its pixels in a form that is not known");
   Base::Monitor::Hold hold(monitor_);
-  if (!lastSeen_ || !lastSeen_->alive()) lastSeen_ = LastSeen::start();
+  if (!lastSeen_ || !lastSeen_->alive()) {
+    lastSeen_ = LastSeen::start([this] {
+      std::vector<Window> showing = services_.windows.windows(true);
+      std::erase_if(showing, [&](const Window& each) { return !services_.hidden(each); });
+      return showing;
+    });
+  }
   if (!lastSeen_) throw CaptureError("The display server does not keep the pictures of covered windows");
   return lastSeen_;
 }

@@ -33,6 +33,7 @@ xcb_window_t SubjectReader::holder(const Subject& subject) const {
 }
 
 Pixels SubjectReader::read(const Subject& subject, const Rectangle& part, bool ownOnly) {
+  lastSeen_->settle();
   if (subject.kind == Subject::Kind::window) return readWindow(subject.number, part, ownOnly);
   return readDisplay(part);
 }
@@ -54,7 +55,6 @@ Pixels SubjectReader::readWindow(xcb_window_t window, const Rectangle& part, boo
                         std::min(int(part.height), picture.height - top));
   };
   if (about->map_state == XCB_MAP_STATE_VIEWABLE) {
-    lastSeen_->settle();
     const X11::Pixmap pixmap(*x_);
     xcb_composite_name_window_pixmap(*x_, holder, pixmap);
     if (auto size = X11_ASK(*x_, get_geometry, pixmap)) cut({pixmap, size->width, size->height});
@@ -138,7 +138,6 @@ Pixels SubjectReader::readDisplay(const Rectangle& part) {
   xcb_copy_area(*x_, x_->root(), screen, brush, part.x, part.y, 0, 0, part.width, part.height);
   x_->synchronise();
   std::ranges::move(hiddenPlaces(part), std::back_inserter(places));
-  if (!places.empty()) lastSeen_->settle();
   for (const Rectangle& each : places) {
     const X11::Pixmap patch = beneath(each);
     xcb_copy_area(*x_, patch, screen, brush, 0, 0, each.x - part.x, each.y - part.y, each.width, each.height);

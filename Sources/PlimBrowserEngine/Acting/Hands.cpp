@@ -485,6 +485,9 @@ void Hands::key(const std::string& tab, const PlimCore::KeyCombo& combo) {
 
 void Hands::attach(const PageObject& field, const std::vector<std::string>& paths) {
   checkPlace(field);
+  if (paths.size() > 1 && reader_.run(field, Scripts::takesOneFile) == JSON(true)) {
+    throw BrowserRefused("the field takes one file; none was attached. Attach the one that belongs there");
+  }
   tabs_.call(field.session, "DOM.setFileInputFiles",
              {{"files", JSON::Array(paths.begin(), paths.end())}, {"objectId", field.id}});
 }

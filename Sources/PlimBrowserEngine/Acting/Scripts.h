@@ -375,6 +375,9 @@ inline constexpr std::string_view holding = R"(function() {)" PLIM_FIELD R"(
 #undef PLIM_PUT
 #undef PLIM_FIELD
 
+/// Of a field for files, which drops all others.
+inline constexpr std::string_view takesOneFile = "function() { return !this.multiple && !this.webkitdirectory }";
+
 /// Whether a text can be typed into it.
 inline constexpr std::string_view isField = R"(function() {
   return this.isConnected && (this.isContentEditable || this.matches('input,textarea'));

@@ -12,19 +12,13 @@
 namespace PlimBrowserEngine {
 namespace {
 
-/// Whether it is a window that an earlier host opened for the person.
-bool isShown(pid_t browser) {
-  const std::string line = Base::readFile("/proc/" + std::to_string(browser) + "/cmdline").value_or("");
-  return !line.empty() && line.find("--headless") == std::string::npos;
-}
-
 /// A browser that lost its host ends by itself. One that does not is ended, and what is left of its lock removed.
 /// Throws BrowserUnavailable while the person works in it.
 void free(const Base::Path& profile, ChromeHost& host, double patience) {
   const double until = Base::monotonicClock().now() + patience;
   const pid_t owner = ownerOf(profile);
   auto runs = [&] { return owner > 0 && kill(owner, 0) == 0 && host.isChrome(owner); };
-  if (runs() && isShown(owner)) {
+  if (runs() && showsProfile(owner, profile)) {
     throw PlimCore::BrowserUnavailable(
         "the person still has a page of the plim browser open in its window on the screen; it can be used again once "
         "they have closed that window");
@@ -109,6 +103,13 @@ pid_t ownerOf(const Base::Path& profile) {
   pid_t pid = 0;
   if (dash != std::string::npos) std::from_chars(target.data() + dash + 1, target.data() + target.size(), pid);
   return pid;
+}
+
+bool showsProfile(pid_t process, const Base::Path& profile) {
+  if (process <= 0 || ownerOf(profile) != process) return false;
+  const std::string line = Base::readFile("/proc/" + std::to_string(process) + "/cmdline").value_or("");
+  return line.find("--user-data-dir=" + profile.string()) != std::string::npos &&
+         line.find("--headless") == std::string::npos;
 }
 
 std::shared_ptr<Connection> Chrome::running() const {

@@ -14,10 +14,15 @@
 
 namespace PlimBrowserEngine {
 
+/// Where the agents' browser has its profile, in plim's own folder.
+inline Base::Path profileIn(const Base::Path& folder) { return folder / "browser"; }
 /// What any browser on the profile of the agents' is started with.
 std::vector<std::string> plainArguments(const Base::Path& profile, ChromeHost& host);
 /// The process that has the profile; 0 when none has.
 pid_t ownerOf(const Base::Path& profile);
+/// Whether the process is a browser that shows the person that profile in a window, also one that an earlier host has
+/// opened.
+bool showsProfile(pid_t process, const Base::Path& profile);
 
 /// The browser's process. It is started when it is first needed, and again after its end; it ends with its pipe, so it
 /// never outlives this program. Any thread.
@@ -49,7 +54,7 @@ class Chrome {
   void comeBack();
   const Services& services() const { return services_; }
 
-  Base::Path profile() const { return services_.folder / "browser"; }
+  Base::Path profile() const { return profileIn(services_.folder); }
 
  private:
   void start() HOLDING(starting_);

@@ -22,6 +22,7 @@ struct TurnAsked {
 struct BrowserPerson {
   /// Chooses how a block is met, at once.
   std::function<PlimCore::Way(const PlimCore::Block&)> way;
+  std::string ownChrome = {};  ///< their own browser, as agents name it
   /// Whether somebody has the cards that are shown now. A turn may be seen without.
   std::function<bool()> getsCards;
   using Choices = std::vector<PlimCore::AskChoice>;
@@ -43,6 +44,8 @@ struct BrowserPerson {
   std::function<void(const PlimProtocol::TabTurn&, const TurnAsked&)> turn;
   /// Holds the text of a private key that a page gave; the reference for it, or nothing for other texts.
   std::function<std::optional<std::string>(const std::string& text)> holdKey;
+  /// Learns a password that they typed into the page at that address: agents are not to read it anywhere.
+  std::function<void(const std::string& password, const std::string& address)> typedPassword;
 };
 
 }  // namespace PlimBrowserEngine

@@ -72,20 +72,7 @@ DesktopTurn::End DesktopTurn::ask(const Block& block, const std::string& address
 void DesktopTurn::openAgain(const std::vector<Tab>& tabs) {
   for (const Tab& each : tabs) {
     if (Base::currentStop().stop_requested()) return;
-    if (each.url.empty()) continue;
-    try {
-      services_.tabs.open(each.url, each.id);
-    } catch (const PlimCore::AgentError& error) {
-      services_.log("tab " + each.id + ": not opened again at " + plainAddress(each.url) + ": " + error.what());
-    }
-    services_.tabs.with(each.id, [&](Tab& it) {
-      if (it.url.empty()) it.url = each.url;  // until it has come
-      it.asked = each.asked;
-      it.notes = each.notes;
-      it.opener = each.opener;
-      it.typed = each.typed;
-      it.captcha.declined = each.captcha.declined;
-    });
+    if (!each.url.empty()) services_.tabs.openAgain(each);
   }
 }
 

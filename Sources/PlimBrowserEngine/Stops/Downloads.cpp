@@ -35,6 +35,18 @@ void empty(const Base::Path& folder) {
 
 }  // namespace
 
+std::string Downloads::breakOf(const Base::JSON& progress) const {
+  constexpr double least = 1 << 20;  // bytes: of one whose size nobody knows
+  const auto bytes = [&](std::string_view key) {
+    const Base::JSON* number = progress[key];
+    return number ? number->number().value_or(0) : 0;
+  };
+  const double missing = std::max(bytes("totalBytes") - bytes("receivedBytes"), least);
+  std::error_code none;
+  const std::filesystem::space_info room = std::filesystem::space(services_.folder, none);
+  return !none && double(room.available) < missing ? "the disk is full" : "it broke off";
+}
+
 Downloads::Downloads(Services services) : services_(std::move(services)) { empty(services_.folder); }
 
 Downloads::~Downloads() {
@@ -57,10 +69,12 @@ void Downloads::event(const Connection::Event& event) {
     found->second.done = true;
     moves_.start([this, id] { moveIfDone(id); });
   } else if (state == "canceled") {
+    found->second.broken = breakOf(event.params);
+    Base::removeFile(services_.folder / id);
+    if (!found->second.to) return;  // whoever saves it is told
     const Download download = found->second;
     all_.erase(found);
-    Base::removeFile(services_.folder / id);
-    if (download.to) failed(download, "it broke off");
+    failed(download, download.broken);
     hold.changed();
   }
 }
@@ -80,8 +94,10 @@ void Downloads::save(const std::string& id, const std::string& suggested, const 
     return promised || std::filesystem::exists(std::filesystem::symlink_status(path, none));
   });
   auto found = all_.find(id);
-  if (found == all_.end()) {
-    return failed({.to = folder / name, .tab = tab}, "it broke off");
+  if (found == all_.end() || !found->second.broken.empty()) {
+    const std::string why = found == all_.end() ? "it broke off" : found->second.broken;
+    all_.erase(id);
+    return failed({.to = folder / name, .tab = tab}, why);
   }
   found->second.to = folder / name;
   found->second.tab = tab;
@@ -117,6 +133,7 @@ void Downloads::moveIfDone(const std::string& id) {
     holdIfKey(download);
   } catch (const std::exception& error) {
     services_.log("download " + id + " not saved to " + download.to->string() + ": " + error.what());
+    Base::removeFile(services_.folder / id);
     failed(download, error.what());
   }
   Base::Monitor::Hold hold(monitor_);

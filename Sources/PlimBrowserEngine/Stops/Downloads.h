@@ -46,6 +46,7 @@ class Downloads {
     bool saved = false;  ///< and its agent knows
     std::optional<Base::Path> to;
     std::string tab, by;
+    std::string broken = {};  ///< why it ended early
   };
 
   /// To another disk it takes as long as copying does.
@@ -53,6 +54,8 @@ class Downloads {
   /// An agent may put a private key into the vault, and never reads it.
   void holdIfKey(const Download& download);
   void failed(const Download& download, const std::string& why);
+  /// Why one ended early. The browser gives no reason, but what has come of it still lies on the disk.
+  std::string breakOf(const Base::JSON& progress) const;
 
   const Services services_;
   Base::Monitor monitor_;

@@ -33,7 +33,8 @@ BlockRule::HandedOver handedOver(const Block& block, const std::string& tab) {
 
 HandOver::HandOver(Services services)
     : services_(std::move(services)),
-      live_({services_.tabs, services_.hands, services_.watch, services_.captchas, services_.person, services_.policy,
+      live_({services_.tabs, services_.reader, services_.hands, services_.watch, services_.captchas, services_.person,
+             services_.policy, services_.hide,
              [this](const auto& dialog, const auto& tab) { return answered(dialog, tab); }, services_.log}),
       desktop_({services_.chrome, services_.tabs, services_.person, services_.policy, services_.log}) {}
 
@@ -82,7 +83,8 @@ void HandOver::follow(const AskChoice& choice, const Stop& stop, const std::stri
     services_.tabs.with(tab, [&](Tab& it) { it.captcha.declined.insert(block.url); });
   }
   services_.answers.refuse(stop, tab);
-  throw BrowserBlocked(block, {choice.kind == Kind::ownChrome ? Plain::ownChrome : Plain::declined});
+  if (choice.kind != Kind::ownChrome) throw BrowserBlocked(block, {Plain::declined});
+  throw BrowserBlocked(block, {BrowserBlocked::End::OwnChrome{services_.person.ownChrome}});
 }
 
 void HandOver::live(const Stop& stop, const std::string& tab, const std::vector<AskChoice>& also) {

@@ -22,12 +22,14 @@ class HandOver {
   struct Services {
     Chrome& chrome;
     Tabs& tabs;
+    PageReader& reader;
     Hands& hands;
     TabWatch& watch;
     Captchas& captchas;
     PageAnswers& answers;
     const BrowserPerson& person;
     const PlimCore::BrowserPolicy& policy;
+    std::function<void(const std::string& tab, const PageObject& field)> hide;  ///< what it holds, from agents
     std::function<void(const std::string&)> log;
   };
 

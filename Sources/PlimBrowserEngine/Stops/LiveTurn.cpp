@@ -34,15 +34,20 @@ class LiveTurn::Place {
   explicit Place(LiveTurn& turn) : turn_(turn) {
     Base::Monitor::Hold hold(turn_.monitor_);
     taken_ = hold.wait([&]() HOLDING(turn_.monitor_) { return !turn_.playing_; });
-    if (taken_) turn_.playing_ = std::make_unique<Base::Worker>("plim.hands");
+    if (!taken_) return;
+    const Services& its = turn_.services_;
+    turn_.playing_ = std::make_unique<Playing>(
+        Playing{TurnTexts({its.tabs, its.reader, its.hands, its.hide, its.person.typedPassword})});
   }
   ~Place() {
     if (!taken_) return;
-    std::unique_ptr<Base::Worker> playing;  // ends when what it has begun is done
     Base::Monitor::Hold hold(turn_.monitor_);
-    playing = std::move(turn_.playing_);
+    const std::unique_ptr<Playing> playing = std::move(turn_.playing_);
     hold.changed();
-    hold.away([&] { playing.reset(); });
+    hold.away([&] {
+      playing->worker.reset();  // when what it has begun is done
+      playing->texts.tell();
+    });
   }
 
   bool taken() const { return taken_; }
@@ -242,12 +247,12 @@ void LiveTurn::unseen(const std::string& tab) {
 void LiveTurn::hand(BrowserHand hand, std::string device) {
   const std::string tab = hand.tab;
   Base::Monitor::Hold hold(monitor_);
-  const bool isPlayed =
-      playing_ && playing_->post([this, hand = std::move(hand), device = std::move(device)] { play(hand, device); });
+  const bool isPlayed = playing_ && playing_->worker->post([this, hand = std::move(hand), device = std::move(device),
+                                                            &texts = playing_->texts] { play(hand, device, texts); });
   if (!isPlayed) services_.log(named(tab) + " dropped: no turn there");
 }
 
-void LiveTurn::play(const BrowserHand& hand, const std::string& device) {
+void LiveTurn::play(const BrowserHand& hand, const std::string& device, TurnTexts& texts) {
   bool theirs = false;
   services_.tabs.with(hand.tab, [&](Tab& it) {
     theirs = goesOn(it);
@@ -262,9 +267,10 @@ void LiveTurn::play(const BrowserHand& hand, const std::string& device) {
       case BrowserHand::Kind::scroll:
         return scroll(hand);
       case BrowserHand::Kind::text:
-        if (!text.empty()) services_.hands.insert(hand.tab, text);
+        if (!text.empty()) texts.insert(hand.tab, text);
         return;
       case BrowserHand::Kind::key:
+        if (text == "delete") return texts.remove(hand.tab);
         if (std::ranges::count(BrowserHands::keys, text)) services_.hands.press(hand.tab, text);
         return;
       case BrowserHand::Kind::done:

@@ -10,6 +10,7 @@
 #include "PlimBrowserEngine/Acting/Hands.h"
 #include "PlimBrowserEngine/Stops/BrowserPerson.h"
 #include "PlimBrowserEngine/Stops/Captchas.h"
+#include "PlimBrowserEngine/Stops/TurnTexts.h"
 #include "PlimBrowserEngine/Watching/TabWatch.h"
 
 namespace PlimBrowserEngine {
@@ -21,11 +22,13 @@ class LiveTurn {
   /// All of it outlives the turn.
   struct Services {
     Tabs& tabs;
+    PageReader& reader;
     Hands& hands;
     TabWatch& watch;
     Captchas& captchas;
     const BrowserPerson& person;
     const PlimCore::BrowserPolicy& policy;
+    std::function<void(const std::string& tab, const PageObject& field)> hide;  ///< what it holds, from agents
     /// Has the person answer a dialog; false when they did not. It may throw what an agent reads.
     std::function<bool(const Stop&, const std::string& tab)> meet;
     std::function<void(const std::string&)> log;
@@ -68,13 +71,19 @@ class LiveTurn {
   void answerDialogs(const std::string& tab);
   void end(const std::string& tab, const PlimCore::AskChoice& choice, bool onCard = false);
 
-  void play(const PlimProtocol::BrowserHand& hand, const std::string& device);
+  void play(const PlimProtocol::BrowserHand& hand, const std::string& device, TurnTexts& texts);
   void tap(const PlimProtocol::BrowserHand& hand);
   void scroll(const PlimProtocol::BrowserHand& hand);
 
+  /// What the person does, while there is a turn.
+  struct Playing {
+    TurnTexts texts;
+    std::unique_ptr<Base::Worker> worker = std::make_unique<Base::Worker>("plim.hands");  // ends first
+  };
+
   const Services services_;
   Base::Monitor monitor_;
-  std::unique_ptr<Base::Worker> playing_ GUARDED_BY(monitor_);  // what the person does, while there is a turn
+  std::unique_ptr<Playing> playing_ GUARDED_BY(monitor_);
 };
 
 }  // namespace PlimBrowserEngine

@@ -48,8 +48,8 @@ Stops::Stops(Services services)
                   .log = log_}),
       answers_(tabs_, downloads_, log_),
       captchas_({tabs_, policy_, [this](const auto& tab, const auto& block) { found(tab, block); }, log_}),
-      handOver_({services.chrome, tabs_, services.hands, services.watch, captchas_, answers_, person_, policy_, log_}) {
-}
+      handOver_({services.chrome, tabs_, services.reader, services.hands, services.watch, captchas_, answers_, person_,
+                 policy_, std::move(services.hide), log_}) {}
 
 void Stops::end() {
   captchas_.end();

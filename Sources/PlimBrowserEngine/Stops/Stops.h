@@ -16,11 +16,13 @@ class Stops {
   struct Services {
     Chrome& chrome;
     Tabs& tabs;
+    PageReader& reader;
     Hands& hands;
     TabWatch& watch;
     const PlimCore::BrowserPolicy& policy;
     BrowserPerson person;
-    Base::Path folder;  ///< plim's own
+    Base::Path folder;                                                          ///< plim's own
+    std::function<void(const std::string& tab, const PageObject& field)> hide;  ///< what it holds, from agents
     std::function<void(const std::string&)> log;
   };
 

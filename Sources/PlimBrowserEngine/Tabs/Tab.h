@@ -48,6 +48,7 @@ struct Tab {
   std::string target;   ///< the browser names the page by this
   std::string session;  ///< the browser's events about it come with this
   std::string owner;    ///< the agent that it was made for: see Actor::identity
+  std::string who;      ///< its name
   int64_t used = 0;     ///< larger for a later use
   double usedAt = 0;    ///< seconds since 1970
   bool typed = false;   ///< something was typed into it

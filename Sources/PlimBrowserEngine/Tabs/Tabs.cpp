@@ -104,6 +104,7 @@ void Tabs::forget(const std::string& tab, BrowserTabLost::Why why) {
   if (found == tabs_.end()) return;
   if (lost_.size() >= lostKept) lost_.erase(lost_.begin());
   lost_[tab] = {why, Base::unlessEmpty(toldAddress(found->second.url)), found->second.opener};
+  told_(tab, "", "");
   tabs_.erase(found);
 }
 
@@ -146,6 +147,25 @@ std::vector<Tab> Tabs::handOver(const PlimCore::Block& block) {
 void Tabs::comeBack() {
   Base::Monitor::Hold hold(monitor_);
   handedOver_.reset();
+}
+
+void Tabs::openAgain(const Tab& before) {
+  try {
+    open(before.url, before.id);
+  } catch (const PlimCore::AgentError& error) {
+    log_("tab " + before.id + ": not opened again at " + plainAddress(before.url) + ": " + error.what());
+  }
+  with(before.id, [&](Tab& it) {
+    if (it.url.empty()) it.url = before.url;  // until it has come
+    it.owner = before.owner;
+    it.who = before.who;
+    it.asked = before.asked;
+    it.notes = before.notes;
+    it.opener = before.opener;
+    it.typed = before.typed;
+    it.captcha.declined = before.captcha.declined;
+    told_(it.id, it.url, it.who);
+  });
 }
 
 std::string Tabs::pick(const std::optional<std::string>& tab) {
@@ -327,7 +347,7 @@ void Tabs::makeRoom(const std::string& opener) {
       // Those that the person has are not in the way.
       auto use = [&](const auto& each) {
         const Tab& tab = each.second;
-        return std::tuple(tab.withPerson.has_value(), -counts[tab.owner], tab.used);
+        return std::tuple(tab.turn.has_value(), tab.withPerson.has_value(), -counts[tab.owner], tab.used);
       };
       oldest = std::ranges::min_element(tabs_, {}, use)->first;
     }
@@ -346,10 +366,15 @@ void Tabs::take(const std::string& target, const std::string& tab, const std::op
   {
     Base::Monitor::Hold hold(monitor_);
     lost_.erase(tab);
+    const auto from = tabs_.find(opener.value_or(""));
+    const PlimCore::Actor* by = PlimCore::Actor::current.get();
     tabs_[tab] = Tab{.id = tab,
                      .target = target,
                      .session = session,
                      .owner = ownerFor(opener.value_or("")),
+                     .who = from != tabs_.end() ? from->second.who
+                            : by                ? by->name()
+                                                : "",
                      .used = ++uses_,
                      .usedAt = Base::systemWallClock().since1970(),
                      .opener = opener};
@@ -488,6 +513,7 @@ void Tabs::event(const Connection::Event& event) {
   auto found = std::ranges::find_if(tabs_, [&](const auto& each) { return each.second.session == event.session; });
   if (found == tabs_.end()) return;
   Tab& tab = found->second;
+  const std::string before = tab.url;
   if (event.method == "Page.frameStartedLoading" && isMainFrame(params, tab)) {
     tab.loading = true;
   } else if (event.method == "Page.frameStartedNavigating" && isMainFrame(params, tab)) {
@@ -528,6 +554,7 @@ void Tabs::event(const Connection::Event& event) {
   } else {
     return;
   }
+  if (tab.url != before) told_(tab.id, tab.url, tab.who);
   hold.changed();
 }
 

@@ -40,6 +40,10 @@ class Tabs {
   /// What opens files instead; set before the first tab.
   using OpenFile = std::function<void(const std::string& path, const std::string& tab)>;
   void openFilesWith(OpenFile open) { openFile_ = std::move(open); }
+  /// Hears at which address a tab is from now on; without one it has closed. Set before the first tab; it must not call
+  /// back.
+  using Told = std::function<void(const std::string& tab, const std::string& address, const std::string& who)>;
+  void tell(Told told) { told_ = std::move(told); }
   void close(const std::string& tab, PlimCore::BrowserTabLost::Why why = PlimCore::BrowserTabLost::Why::closed);
   /// Makes a tab of a page that the browser has already.
   void take(const std::string& target, const std::string& tab, const std::optional<std::string>& opener);
@@ -53,6 +57,8 @@ class Tabs {
   /// The browser is the person's for that: until `comeBack`, its tabs can only be listed. Gives them as they were.
   std::vector<Tab> handOver(const PlimCore::Block& block);
   void comeBack();
+  /// Opens one of them again.
+  void openAgain(const Tab& before);
 
   // The record of a tab.
 
@@ -132,6 +138,7 @@ class Tabs {
   const Base::Path file_;
   const std::function<void(const std::string&)> log_;
   OpenFile openFile_;
+  Told told_ = [](const auto&, const auto&, const auto&) {};
   Base::Monitor monitor_;
   std::map<std::string, Tab> tabs_ GUARDED_BY(monitor_);
   std::map<std::string, Lost> lost_ GUARDED_BY(monitor_);

@@ -124,11 +124,14 @@ PrivateBrowser::PrivateBrowser(Services services)
              }),
       clipboard_(tabs_),
       watch_(tabs_, services_.policy, services_.log),
-      stops_({chrome_, tabs_, hands_, watch_, services_.policy, services_.person, services_.folder, services_.log}),
+      stops_({chrome_, tabs_, reader_, hands_, watch_, services_.policy, services_.person, services_.folder,
+              [this](const std::string& tab, const PageObject& field) { hide(tab, field); }, services_.log}),
       local_(tabs_, services_.readFile),
       quiet_(tabs_, services_.quiet),
       passkeys_(tabs_, {services_.policy, services_.keepPasskey, services_.log}),
-      idle_("plim.idle", [this] { quitWhenIdle(); }) {}
+      idle_("plim.idle", [this] { quitWhenIdle(); }) {
+  tabs_.tell(services_.told);
+}
 
 PrivateBrowser::~PrivateBrowser() {
   idle_.stop();
@@ -353,7 +356,6 @@ void PrivateBrowser::open(const std::string& address, const Place& tab) {
     throw;
   }
   watch_.follow();
-  services_.opened(*tab, address);
   stops_.settle(*tab);
 }
 
@@ -389,7 +391,14 @@ PrivateBrowser::Place PrivateBrowser::waitingForFile() {
 }
 
 void PrivateBrowser::close(const std::string& tab) {
-  tabs_.close(tabs_.pick(tab));
+  const std::string its = tabs_.pick(tab);
+  // They may work in a window that its page opened.
+  const auto works = [&](const Tab& each) { return each.turn && (each.id == its || each.opener == its); };
+  if (tabs_.find(works)) {
+    throw PlimCore::BrowserBlocked({PlimCore::BlockKind::action, tabs_.at(its).url, {}},
+                                   {PlimCore::BrowserBlocked::End::Plain::withPerson});
+  }
+  tabs_.close(its);
   watch_.follow();
 }
 
@@ -503,6 +512,17 @@ bool PrivateBrowser::selectsPartOfValue(const std::string& tab) {
 
 std::optional<std::string> PrivateBrowser::reported(const PlimCore::Block& block, const std::string& tab) {
   return stops_.reported(block, tabs_.pick(tab));
+}
+
+PlimCore::WebOrigin PrivateBrowser::site(const std::string& tab) {
+  const Tab it = tabs_.at(tabs_.pick(tab));
+  const PlimCore::Actor* by = PlimCore::Actor::current.get();
+  if (!by || by->identity().value_or("") != it.owner) {
+    throw PlimCore::BrowserRefused("tab " + tab + " is another agent's; open_url opens one of your own");
+  }
+  const std::optional<PlimCore::WebOrigin> site = PlimCore::WebOrigin::of(it.url);
+  if (!site || !it.url.starts_with("http")) throw PlimCore::BrowserRefused("tab " + tab + " shows no page of a site");
+  return *site;
 }
 
 void PrivateBrowser::lend(const PlimCore::Passkey& passkey, const std::string& pkcs8, const std::string& tab) {
@@ -649,6 +669,22 @@ std::optional<PlimCore::FocusedInput> PrivateBrowser::focusedInput(const Place& 
     return types.includes(this.type) ? 'text ' + this.value.length : 'other';
   })");
   return answer.string() ? PlimCore::FocusedInput::of(*answer.string()) : std::nullopt;
+}
+
+std::optional<bool> PrivateBrowser::isEmptyText(const Place& tab) {
+  const std::optional<PageObject> object = reader_.focused(tabs_.pick(tab));
+  if (!object) return std::nullopt;
+  // Fields for numbers and addresses tell no selection.
+  const JSON answer = reader_.run(*object, R"(function() {
+    if (this.isContentEditable) {
+      const held = this.innerText.trim();
+      return !held || this.ownerDocument.getSelection().toString().trim() === held;
+    }
+    const types = ['text', 'search', 'email', 'tel', 'url', 'number', 'password', 'textarea'];
+    if (!types.includes(this.type)) return null;
+    return this.value.length <= (this.selectionEnd || 0) - (this.selectionStart || 0);
+  })");
+  return answer.boolean() ? std::optional(*answer.boolean()) : std::nullopt;
 }
 
 std::optional<PlimCore::SignInLook> PrivateBrowser::signInLook(const Place& tab, int64_t frames) {

@@ -29,7 +29,7 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
     QuietPages::Styles quiet;
     std::function<bool(const PlimCore::Passkey&, const std::string& pkcs8)> keepPasskey;  ///< that a page has made
     Hands::Told pointed;
-    std::function<void(const std::string& tab, const std::string& address)> opened;  ///< by an agent
+    Tabs::Told told;
   };
 
   explicit PrivateBrowser(Services services);
@@ -53,6 +53,7 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   void conceal(const std::string& element, const Place& tab) override;
   bool isPassword(const std::string& element, const Place& tab) override;
   std::optional<std::string> reported(const PlimCore::Block& block, const std::string& tab) override;
+  PlimCore::WebOrigin site(const std::string& tab) override;
 
   /// Gives a tab a passkey, with its private key in PKCS#8, for one sign-in.
   void lend(const PlimCore::Passkey& passkey, const std::string& pkcs8, const std::string& tab);
@@ -65,6 +66,7 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   ShotPainter::Covered screenshot(const Place& tab, const PlimCore::SecretFilter& filter) override;
   std::optional<PlimCore::AXFocus> focus(const Place& tab) override;
   std::optional<PlimCore::FocusedInput> focusedInput(const Place& tab) override;
+  std::optional<bool> isEmptyText(const Place& tab) override;
   std::optional<PlimCore::SignInLook> signInLook(const Place& tab, int64_t frames) override;
   std::optional<PlimCore::SignInPlace> place(const PlimCore::Action& action, const Place& tab) override;
 

@@ -33,9 +33,8 @@ BrowserBlocked::BrowserBlocked(Block block, End end)
       end(std::move(end)) {}
 
 std::string_view BrowserBlocked::End::word() const {
-  constexpr std::array<std::string_view, 4> words = {"refused", "unfinished", "file_wanted", "looped"};
-  constexpr std::array<std::string_view, 6> plain = {"unanswered", "declined",    "closed",
-                                                     "own_chrome", "with_person", "nobody"};
+  constexpr std::array<std::string_view, 5> words = {"refused", "unfinished", "file_wanted", "looped", "own_chrome"};
+  constexpr std::array<std::string_view, 5> plain = {"unanswered", "declined", "closed", "with_person", "nobody"};
   const Plain* end = std::get_if<Plain>(&value);
   return end ? plain[static_cast<size_t>(*end)] : words[value.index()];
 }
@@ -60,6 +59,9 @@ std::string BrowserBlocked::End::next() const {
     return fmt::format("it came back {} times after the person's taps; carry on without this page, or tell the person",
                        end->rounds);
   }
+  if (const auto* end = std::get_if<OwnChrome>(&value)) {
+    return fmt::format("the person chose their own Chrome: carry on in {} on the screen, as they see it", end->app);
+  }
   switch (std::get<Plain>(value)) {
     case Plain::unanswered:
       return "the person was asked on their devices and has not answered; call again to ask again, or carry on "
@@ -68,9 +70,6 @@ std::string BrowserBlocked::End::next() const {
       return "the person declined; do not retry it on this page";
     case Plain::closed:
       return "the person closed it before it was done; call again to ask again, or carry on elsewhere";
-    case Plain::ownChrome:
-      return fmt::format("the person chose their own Chrome: carry on in {} on the screen, as they see it",
-                         PlimBrowser::personsChrome);
     case Plain::nobody:
       return std::string(nobodyToAsk);
     case Plain::withPerson:

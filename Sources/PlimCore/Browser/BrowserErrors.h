@@ -61,9 +61,14 @@ struct BrowserBlocked : AgentError {
       int64_t rounds;
       bool operator==(const Looped&) const = default;
     };
-    enum class Plain { unanswered, declined, closed, ownChrome, withPerson, nobody };
+    /// The agent goes on in the person's own browser.
+    struct OwnChrome {
+      std::string app;
+      bool operator==(const OwnChrome&) const = default;
+    };
+    enum class Plain { unanswered, declined, closed, withPerson, nobody };
 
-    std::variant<Refused, Unfinished, FileWanted, Looped, Plain> value;
+    std::variant<Refused, Unfinished, FileWanted, Looped, OwnChrome, Plain> value;
 
     std::string_view word() const;  ///< "file_wanted", "with_person" …
     std::string next() const;       ///< what the agent does now

@@ -11,8 +11,6 @@ namespace PlimCore::PlimBrowser {
 inline constexpr std::string_view bundleID = "plim.browser";
 /// The first letter of the snapshots of its pages.
 inline constexpr std::string_view snapshotPrefix = "b";
-/// The person's own browser.
-inline constexpr std::string_view personsChrome = "com.google.Chrome";
 
 /// Whether an application text names the agent browser or one of its tabs.
 bool names(std::optional<std::string_view> app);

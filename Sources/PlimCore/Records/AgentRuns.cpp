@@ -52,7 +52,11 @@ bool repeats(const RunStep& step, const AgentDeed& deed) {
 
 }  // namespace
 
-std::string AgentRun::id() const { return fmt::format("run.{}.{}", Base::textOf(door), Base::rounded(start() * 1000)); }
+std::string AgentRun::id() const {
+  // Two agents may begin in the same millisecond.
+  const std::string agent = client ? "." + *client : "";
+  return fmt::format("run.{}.{}{}", Base::textOf(door), Base::rounded(start() * 1000), agent);
+}
 
 std::map<size_t, CardAnswer> AgentRun::cardsByDeed() const {
   std::map<size_t, CardAnswer> out;

@@ -6,6 +6,7 @@
 #include "Base/Text/ASCII.h"
 #include "Base/Text/Hash.h"
 #include "Base/Text/Text.h"
+#include "Base/Text/WordBounds.h"
 #include "PlimCore/Secrets/Readings.h"
 #include "PlimCore/Secrets/Runs.h"
 
@@ -14,6 +15,11 @@ namespace PlimCore {
 using namespace std::string_view_literals;
 
 namespace {
+
+using Base::after;
+using Base::before;
+using Base::isInWord;
+using Base::startBefore;
 
 /// Below it a text may well be a part of something else by chance, so it has to stand alone.
 constexpr size_t surelyMeant = 8;
@@ -63,42 +69,12 @@ std::string looksOf(std::string_view text) {
   return looks;
 }
 
-// What stands beside a text.
-
-constexpr char32_t nothing = 0;
-
-/// Where the character before a place begins, also in malformed text.
-size_t startBefore(std::string_view text, size_t at) {
-  size_t start = at - 1;
-  while (start > 0 && (static_cast<unsigned char>(text[start]) & 0xC0) == 0x80) start--;
-  return start;
-}
-
-char32_t before(std::string_view text, size_t at) {
-  if (at == 0) return nothing;
-  size_t start = startBefore(text, at);
-  return Base::nextCodePoint(text, start);
-}
-
-char32_t after(std::string_view text, size_t at) { return at == text.size() ? nothing : Base::nextCodePoint(text, at); }
-
-/// The two characters around a place belong to one word: two letters or digits of the Latin alphabet, or two of others.
-/// A Korean ending does not make a longer word of a password.
-bool isInWord(std::string_view text, size_t at) {
-  if (at == 0 || at == text.size()) return false;
-  if (static_cast<unsigned char>(text[at - 1]) < 0x80 || static_cast<unsigned char>(text[at]) < 0x80) {
-    auto isPlain = [](char c) { return Base::ASCII::isLetter(c) || Base::ASCII::isDigit(c); };
-    return isPlain(text[at - 1]) && isPlain(text[at]);
-  }
-  return Base::isAlphanumeric(before(text, at)) && Base::isAlphanumeric(after(text, at));
-}
-
 bool isQuote(char32_t c) { return c == U'"' || c == U'\'' || c == U'`'; }
 
 /// May enclose a value in a text.
 bool isWrap(char32_t c) {
   if (c >= 0x80) return !Base::isAlphanumeric(c) && !Base::isWhiteSpace(c);
-  return c != nothing && std::string_view("\"'`,.;:()[]{}<>").find(static_cast<char>(c)) != std::string_view::npos;
+  return c != 0 && std::string_view("\"'`,.;:()[]{}<>").find(static_cast<char>(c)) != std::string_view::npos;
 }
 
 bool standsAlone(std::string_view text, size_t from, size_t to) {
@@ -106,7 +82,7 @@ bool standsAlone(std::string_view text, size_t from, size_t to) {
   const bool isNumber =
       std::all_of(text.begin() + static_cast<std::ptrdiff_t>(from), text.begin() + static_cast<std::ptrdiff_t>(to),
                   [](char c) { return c >= '0' && c <= '9'; });
-  auto isEnd = [&](char32_t c) { return c == nothing || Base::isWhiteSpace(c) || (c >= 0x80 && !isNumber); };
+  auto isEnd = [&](char32_t c) { return c == 0 || Base::isWhiteSpace(c) || (c >= 0x80 && !isNumber); };
   char32_t left = before(text, from);
   bool isLabelled = left == U'=' || (left == U':' && from >= 2 && Base::isLetter(before(text, from - 1)));
   while (isWrap(before(text, from))) from = startBefore(text, from);

@@ -68,22 +68,23 @@ class SessionCore {
   /// For the log: somebody who tried again and again while another agent had the screen tries no more. The tries
   /// themselves leave nothing there.
   void gaveUp(const Request& request, const Admission& busy);
-  /// Runs a shell command and waits a while for its end. One that still runs then is kept, and the output names it.
-  /// Throws as `submit` does.
+  /// Runs a shell command and waits a while for its end. One that still runs then is kept, and the output names it. So
+  /// is one whose end nobody may have heard of. Throws as `submit` does.
   ShellAnswer shell(const Request& request);
   /// Waits for the end of a kept command, or stops it. Missing when the actor has no such command; one that has ended
   /// is forgotten.
   std::optional<ShellOutput> shellJob(const std::string& id, const Actor& by, bool stop);
 
-  /// A command whose end its agent has not read.
+  /// A command whose end its agent has not read; its call may still be under way.
   struct OpenJob {
     std::string id;
     std::string command;
     double seconds = 0;  ///< since it began
     bool running = false;
   };
-  /// Those of the actor's credential, oldest first.
-  std::vector<OpenJob> shellJobs(const Actor& by) const;
+  /// Those of the actor's credential, oldest first. With `tells` the agent reads of them and may come for each, so they
+  /// stay until then.
+  std::vector<OpenJob> shellJobs(const Actor& by, bool tells = true);
 
   /// The person used the keyboard or pointer just now.
   void noteHumanInput(HandUse what = HandUse::picks);
@@ -139,7 +140,9 @@ class SessionCore {
     std::shared_ptr<ShellJob> job;
     std::string command;
     double since = 0;
-    bool madeRoom = false;  ///< it was ended for a newer one, and waits to be read
+    bool inCall = true;   ///< the call that began it goes on
+    bool isTold = false;  ///< its agent has read of it elsewhere than in that call's answer
+    std::optional<ShellEnd> endedBy = {};
   };
 
   class Step;
@@ -164,6 +167,7 @@ class SessionCore {
               const std::optional<std::string>& failure = {});
   void noteWait(const Lanes::Lane& lane, double waited) const;
   std::string keep(const Request& request, std::shared_ptr<ShellJob> job, double since);
+  void leave(const std::string& id, bool isUnread, std::optional<ShellEnd> endedBy);
   std::shared_ptr<ShellJob> makeRoom(const Actor& owner) HOLDING(monitor_);
   AgentSettings settings() const;
 

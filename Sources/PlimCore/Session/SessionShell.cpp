@@ -13,83 +13,101 @@ SessionCore::ShellAnswer SessionCore::shell(const Request& request) {
   double end = start + policy_.agentShellCallWait;
   auto [admission, job] = carryOut(request);
   if (!job) return {admission, std::nullopt};
+  const std::string id = keep(request, job, start);
   ShellOutput output = job->output(std::max(CallBudget::cap(end - services_.clock.now()), 0.0));
   if (request.by.isAgent() && agentsStopped()) {
+    leave(id, false, {});
     return {{Admission::Denied{std::string(Arbiter::stopped)}}, std::nullopt};  // what it wrote is not read now
   }
-  if (output.running && Base::currentStop().stop_requested()) {  // the agent took its call back
+  const bool isTakenBack = output.running && Base::currentStop().stop_requested();
+  if (isTakenBack) {
     output = job->stop();
-    output.endedBy = ShellEnd::agent;
+    if (!output.endedBy) output.endedBy = ShellEnd::client;
   }
-  // Whoever lost the connection finds the command again.
-  const bool isUnread = CallClient::isGone() && output.endedBy != ShellEnd::agent;
-  if (output.running || isUnread) output.job = keep(request, job, start);
+  // Whoever lost the answer finds the command again.
+  leave(id, output.running || isTakenBack || CallClient::isGone(), output.endedBy);
+  if (output.running) output.job = id;
   return {admission, std::move(output)};
 }
 
 std::string SessionCore::keep(const Request& request, std::shared_ptr<ShellJob> job, double since) {
   std::string id = "sh" + std::to_string(IDRun::shared().next());
-  std::shared_ptr<ShellJob> oldest;
-  {
-    Base::Monitor::Hold hold(monitor_);
-    jobs_.push_back({id, request.by, std::move(job), request.action.as<Action::Shell>()->command, since});
-    oldest = makeRoom(request.by);
-  }
-  if (oldest) stopping_.start([oldest] { oldest->stop(); });
+  Base::Monitor::Hold hold(monitor_);
+  jobs_.push_back({id, request.by, std::move(job), request.action.as<Action::Shell>()->command, since});
   return id;
 }
 
-/// The command that has to end so that its agent has no more than it may; none of another agent does. Its agent can
-/// still read what became of it, unless it left too many of those unread.
+/// The call that began the command is over. Only one that somebody may still come for stays.
+void SessionCore::leave(const std::string& id, bool isUnread, std::optional<ShellEnd> endedBy) {
+  std::shared_ptr<ShellJob> oldest;
+  {
+    Base::Monitor::Hold hold(monitor_);
+    const auto kept = std::ranges::find(jobs_, id, &KeptJob::id);
+    if (kept == jobs_.end()) return;  // it was read meanwhile
+    if (!isUnread && !kept->isTold) {
+      jobs_.erase(kept);
+      return;
+    }
+    kept->inCall = false;
+    kept->endedBy = endedBy;
+    oldest = makeRoom(kept->owner);
+  }
+  if (oldest) stopping_.start([oldest] { oldest->stop(); });
+}
+
+/// The command that has to end so that its agent has no more running than it may; none of another agent does. What
+/// became of it can still be read, as of others that ended, unless there are too many of those.
 std::shared_ptr<ShellJob> SessionCore::makeRoom(const Actor& owner) {
-  auto oldest = [&](std::vector<KeptJob>& jobs, bool ended) {
-    auto its = [&](const KeptJob& each) {
-      return each.madeRoom == ended && each.owner.party() == owner.party() && each.owner.identity() == owner.identity();
+  const auto oldestBeyond = [&](std::vector<KeptJob>& jobs, bool running) {
+    const auto its = [&](const KeptJob& each) {
+      return !each.inCall && each.owner.party() == owner.party() && each.owner.identity() == owner.identity() &&
+             (!each.endedBy && each.job->isRunning()) == running;
     };
     const bool tooMany = std::ranges::count_if(jobs, its) > policy_.agentShellJobsKept;
     return tooMany ? std::ranges::find_if(jobs, its) : jobs.end();
   };
-  const auto first = oldest(jobs_, false);
-  if (first == jobs_.end()) return nullptr;
-  first->madeRoom = true;
-  std::shared_ptr<ShellJob> job = first->job;
-  if (const auto unread = oldest(jobs_, true); unread != jobs_.end()) jobs_.erase(unread);
+  std::shared_ptr<ShellJob> job;
+  if (const auto first = oldestBeyond(jobs_, true); first != jobs_.end()) {
+    first->endedBy = ShellEnd::room;
+    job = first->job;
+  }
+  if (const auto unread = oldestBeyond(jobs_, false); unread != jobs_.end()) jobs_.erase(unread);
   return job;
 }
 
-std::vector<SessionCore::OpenJob> SessionCore::shellJobs(const Actor& by) const {
-  std::vector<KeptJob> kept;
-  {
-    Base::Monitor::Hold hold(monitor_);
-    std::ranges::copy_if(jobs_, std::back_inserter(kept),
-                         [&](const KeptJob& each) { return each.owner.party() == by.party(); });
-  }
+std::vector<SessionCore::OpenJob> SessionCore::shellJobs(const Actor& by, bool tells) {
   std::vector<OpenJob> open;
-  for (const KeptJob& each : kept) {
-    open.push_back({each.id, each.command, services_.clock.now() - each.since, each.job->output(0).running});
+  Base::Monitor::Hold hold(monitor_);
+  for (KeptJob& each : jobs_) {
+    if (each.owner.party() != by.party()) continue;
+    each.isTold = each.isTold || tells;
+    open.push_back({each.id, each.command, services_.clock.now() - each.since, each.job->isRunning()});
   }
   return open;
 }
 
 std::optional<ShellOutput> SessionCore::shellJob(const std::string& id, const Actor& by, bool stop) {
   auto its = [&](const KeptJob& each) { return each.id == id && each.owner.party() == by.party(); };
-  KeptJob kept;
+  std::shared_ptr<ShellJob> job;
   {
     Base::Monitor::Hold hold(monitor_);
     auto found = std::ranges::find_if(jobs_, its);
     if (found == jobs_.end()) return std::nullopt;
-    kept = *found;
+    job = found->job;
   }
-  const bool wasRunning = stop && kept.job->output(0).running;
-  ShellOutput output = stop ? kept.job->stop() : kept.job->output(CallBudget::cap(policy_.agentShellCallWait));
-  if (wasRunning) output.endedBy = ShellEnd::agent;
+  const bool isStopped = stop && job->isRunning();
+  ShellOutput output = stop ? job->stop() : job->output(CallBudget::cap(policy_.agentShellCallWait));
   if (output.running) {
     output.job = id;
     return output;
   }
-  if (kept.madeRoom) output.endedBy = ShellEnd::room;
   Base::Monitor::Hold hold(monitor_);
-  std::erase_if(jobs_, its);
+  const auto found = std::ranges::find_if(jobs_, its);
+  if (found != jobs_.end()) {
+    if (found->endedBy) output.endedBy = found->endedBy;
+    jobs_.erase(found);
+  }
+  if (isStopped) output.endedBy = ShellEnd::agent;
   return output;
 }
 

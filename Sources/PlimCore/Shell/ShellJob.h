@@ -11,8 +11,10 @@ namespace PlimCore {
 /// Who ended a command that did not end by itself.
 enum class ShellEnd {
   agent,   ///< the one whose command it is
+  client,  ///< the agent's client took back the call that ran it, be it by closing the connection
   room,    ///< a newer command of the same agent needed its place
   person,  ///< they stopped agents, or cut this one off
+  host,    ///< plim ends, and all commands with it
 };
 
 /// What became of a shell command, or what it wrote so far.
@@ -37,6 +39,7 @@ class ShellJob {
   virtual ShellOutput output(double waiting) = 0;
   /// Ends the command if it still runs. The final output.
   virtual ShellOutput stop() = 0;
+  virtual bool isRunning() { return output(0).running; }
 };
 
 /// A command that ended before anybody asked.

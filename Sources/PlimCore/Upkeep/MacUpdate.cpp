@@ -26,6 +26,13 @@ bool looks(Mode mode, std::optional<double> lastLooked, double now, double every
   return mode != Mode::off && (!lastLooked || now - *lastLooked >= every);
 }
 
+bool waitsForAnswers(std::optional<double>& since, bool isAsked, double now) {
+  constexpr double longest = 3600;
+  if (!isAsked) since.reset();
+  if (isAsked && !since) since = now;
+  return isAsked && now - *since < longest;
+}
+
 Next next(const Facts& facts) {
   if (!facts.running || !facts.latest || *facts.running >= *facts.latest) return Next::nothing;
   if (facts.asked) return facts.ready ? Next::install : Next::prepare;

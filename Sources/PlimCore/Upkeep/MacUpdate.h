@@ -36,6 +36,10 @@ Mode mode(std::optional<Mode> chosen, bool unreadable);
 /// Whether to look at the feed now; times in seconds on one clock.
 bool looks(Mode mode, std::optional<double> lastLooked, double now, double every);
 
+/// Whether an update waits while the person is asked something, which a restart would forget. `since` keeps when that
+/// began. Strangers can bring up cards without end, so it waits an hour at most.
+bool waitsForAnswers(std::optional<double>& since, bool isAsked, double now);
+
 enum class Next { nothing, prepare, install };
 struct Facts {
   std::optional<int64_t> running;  ///< the build that runs

@@ -28,6 +28,7 @@ BASE_FIELDS(ChromeEntry) {
   field("account", it.account);
   field("codes", it.codes);
   field("credential", it.credential);
+  field("hidden", it.hidden);
 }
 
 BASE_FIELDS(ChromeAnswer) {
@@ -56,7 +57,13 @@ std::optional<FillAsk> ChromeFill::secretAsk(const FillList& list) const {
   const auto isIt = [&](const FillEntry& each) { return each.name == name && !each.downgraded; };
   if (std::ranges::none_of(list.fit, isIt)) return std::nullopt;
   if (fill == What::code) return FillAsk{FillAsk::Code{*name}};
-  return fill == What::password ? std::optional(FillAsk{FillAsk::Password{*name}}) : std::nullopt;
+  return isList() ? std::nullopt : std::optional(FillAsk{FillAsk::Password{*name}});
+}
+
+ChromeAnswer ChromeFill::answerOf(const FillReply& reply) const {
+  ChromeAnswer answer = ChromeAnswer::of(reply);
+  if (fill == What::account) answer.password.reset();
+  return answer;
 }
 
 std::optional<FillAsk> ChromeAsk::listAsk() const {
@@ -103,7 +110,7 @@ ChromeAnswer ChromeAnswer::of(const FillReply& reply) {
 ChromeAnswer ChromeAnswer::loginsOf(const FillList& list) {
   std::vector<ChromeEntry> entries;
   for (const FillEntry& each : list.fit) {
-    if (!each.downgraded) entries.push_back({each.name, each.account, each.codes, {}});
+    if (!each.downgraded) entries.push_back({each.name, each.account, each.codes, {}, each.hidden});
   }
   return {.logins = std::move(entries)};
 }
@@ -111,7 +118,8 @@ ChromeAnswer ChromeAnswer::loginsOf(const FillList& list) {
 ChromeAnswer ChromeAnswer::passkeysOf(const FillList& list) {
   std::vector<ChromeEntry> entries;
   for (const FillEntry& each : list.passkeys) {
-    if (each.credential) entries.push_back({each.name, each.account, {}, Base::base64URL(each.credential->bytes)});
+    if (each.credential)
+      entries.push_back({each.name, each.account, {}, Base::base64URL(each.credential->bytes), each.hidden});
   }
   return {.choose = std::move(entries)};
 }

@@ -28,9 +28,12 @@ struct ChromeAsk {
 };
 BASE_JSON(ChromeAsk);
 
+struct ChromeAnswer;
+
 /// A sign-in form wants something for one of its fields.
 struct ChromeFill {
-  enum class What { logins, codes, password, code };  ///< what there is, or what the login of that name holds
+  /// What there is, or what the login of that name holds. An account is in the list already, unless it is hidden there.
+  enum class What { logins, codes, account, password, code };
 
   What fill;
   std::string origin;  ///< of the page
@@ -41,11 +44,16 @@ struct ChromeFill {
   std::optional<FillAsk> listAsk() const;
   /// Asks for the secret; missing unless the login is one of the site's.
   std::optional<FillAsk> secretAsk(const FillList& list) const;
+  /// What of the reply it wanted.
+  ChromeAnswer answerOf(const FillReply& reply) const;
 };
 constexpr auto textsOf(ChromeFill::What) {
   using What = ChromeFill::What;
-  return Base::texts<What>(
-      {{What::logins, "logins"}, {What::codes, "codes"}, {What::password, "password"}, {What::code, "code"}});
+  return Base::texts<What>({{What::logins, "logins"},
+                            {What::codes, "codes"},
+                            {What::account, "account"},
+                            {What::password, "password"},
+                            {What::code, "code"}});
 }
 BASE_JSON(ChromeFill);
 
@@ -54,6 +62,7 @@ struct ChromeEntry {
   std::string name, account;
   std::optional<bool> codes;
   std::optional<std::string> credential;  ///< of a passkey
+  std::optional<bool> hidden;             ///< an agent may be looking, and is not to know of it
   bool operator==(const ChromeEntry&) const = default;
 };
 BASE_JSON(ChromeEntry);

@@ -32,22 +32,23 @@ Answer read(const std::string& bytes, const std::string& what) {
   }
 }
 
+bool isForPage(pid_t caller) { return System::runs(caller, companion("plim-chrome")); }
+
 /// Both give their answer to whoever started them, which must not be an agent: a browser that an agent's command runs
 /// is the agent's.
 bool mayCall(pid_t caller) {
-  const bool isKnown =
-      System::runs(caller, companion("plim-chrome")) || System::runs(caller, companion("plim-autofill"));
+  const bool isKnown = isForPage(caller) || System::runs(caller, companion("plim-autofill"));
   return isKnown && !System::isInAgentShell(caller);
 }
 
-FillReply answer(const FillLineListener::Answers& answers, const std::string& bytes) {
+FillReply answer(const FillLineListener::Answers& answers, const LocalLine::Call& call) {
   std::optional<FillAsk> ask;
   try {
-    ask = Base::fromJSON<FillAsk>(Base::JSON::parse(bytes));
+    ask = Base::fromJSON<FillAsk>(Base::JSON::parse(call.bytes));
   } catch (const std::exception&) {
     return {FillReply::Refused{"plim-host could not read this ask; " + std::string(otherBuilds)}};
   }
-  return answers.ask(*ask);
+  return answers.ask(*ask, isForPage(call.from));
 }
 
 }  // namespace
@@ -66,7 +67,7 @@ FillLineListener::FillLineListener(Answers answers, LocalLine::Log log)
     : line_(
           std::string(FillLine::service), mayCall,
           [answers = std::move(answers)](const LocalLine::Call& call) -> std::string {
-            if (call.method == toAsk) return Base::toJSON(answer(answers, call.bytes)).encoded();
+            if (call.method == toAsk) return Base::toJSON(answer(answers, call)).encoded();
             if (call.method == forHands) {
               return Base::toJSON(answers.hands(Base::wholeNumber(call.bytes).value_or(-1))).encoded();
             }

@@ -35,7 +35,8 @@ void chromeTab(const std::string& report);
 class FillLineListener {
  public:
   struct Answers {
-    std::function<FillReply(const FillAsk&)> ask;
+    /// `inPage` when it is for a page in the person's browser, which agents can work and read.
+    std::function<FillReply(const FillAsk&, bool inPage)> ask;
     std::function<PlimCore::HandsBatch(int64_t after)> hands;
     std::function<void(const std::string& report)> chromeTab;
   };

@@ -12,6 +12,14 @@ namespace PlimFill {
 
 using PlimCore::KeptSecret;
 
+namespace {
+
+bool isKeptFromAgents(const PlimCore::VaultItem& item) {
+  return !item.kind.forAgents() || !lets(item.agents, PlimCore::AgentDoor::remote);
+}
+
+}  // namespace
+
 BASE_FIELDS(FillEntry) {
   field("name", it.name);
   field("account", it.account);
@@ -24,6 +32,7 @@ BASE_FIELDS(FillEntry) {
   field("signs", it.signs);
   field("check", it.check);
   field("note", it.note);
+  field("hidden", it.hidden, Base::mayBeMissing);
 }
 
 BASE_FIELDS(FillList) {
@@ -44,14 +53,16 @@ FillEntry FillEntry::of(const PlimCore::VaultItem& item, bool downgraded, bool c
           .icon = icon ? std::optional(icon->text()) : std::nullopt,
           .signs = !item.signing().empty(),
           .check = check,
-          .note = item.kind.isNote()};
+          .note = item.kind.isNote(),
+          .hidden = isKeptFromAgents(item)};
 }
 
 FillEntry FillEntry::of(const KeptPasskey& passkey) {
   return {.name = passkey.name(),
           .account = passkey.passkey.user,
           .credential = passkey.passkey.credential,
-          .places = {passkey.passkey.site}};
+          .places = {passkey.passkey.site},
+          .hidden = isKeptFromAgents(passkey.kept.item)};
 }
 
 FillList FillList::of(const std::vector<KeptSecret>& items, const Asked& asked,

@@ -27,6 +27,7 @@ struct FillEntry {
   bool signs = false;               ///< it holds a passkey too
   bool check = false;               ///< the person should look at it
   bool note = false;
+  bool hidden = false;  ///< kept from agents: while one may be looking, a page shows neither name nor account
 
   static FillEntry of(const PlimCore::VaultItem& item, bool downgraded = false, bool check = false);
   static FillEntry of(const KeptPasskey& passkey);

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <iterator>
 
+#include "Base/JSON/JSON.h"
 #include "Base/Text/Text.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Picture.h"
@@ -13,9 +14,37 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Browser/SessionCookieFile.h"
 #include "PlimHost/Capture/ShotReader.h"
+#include "PlimHost/Log/Log.h"
 #include "PlimHost/Windows/WindowCatalog.h"
 
 namespace plim_host {
+namespace {
+
+/// A browser forgets its session cookies when its last window closes, unless it is to go on with its pages at the next
+/// start. This one is, and then finds none of them.
+void outlastWindow(const Base::Path& profile) {
+  const Base::Path folder = profile / "Default", file = folder / "Preferences";
+  std::error_code none;
+  std::filesystem::remove_all(folder / "Sessions", none);
+  constexpr std::string_view session = "session", atStart = "restore_on_startup";
+  constexpr int64_t goOn = 1;
+  try {
+    const std::optional<std::string> text = Base::readFile(file);
+    const Base::JSON now = text ? Base::JSON::parse(*text) : Base::JSON(Base::JSON::Object());
+    if (!now.object()) return;
+    const Base::JSON* its = now[session];
+    if (its && its->wholeAt(atStart) == goOn) return;
+    Base::JSON::Object all = *now.object(), changed = its && its->object() ? *its->object() : Base::JSON::Object();
+    changed[atStart] = goOn;
+    all[session] = std::move(changed);
+    Base::makeFolders(folder, 0700);
+    Base::writeFile(file, Base::JSON(std::move(all)).encoded({.exactWholes = true}));
+  } catch (const std::exception& error) {
+    logLine(std::string("browser: sign-ins may end with its window: ") + error.what());
+  }
+}
+
+}  // namespace
 
 DesktopChrome::Program DesktopChrome::executable(const PlimCore::BrowserPolicy& policy) {
   if (auto found = apps_.browser(policy.browserApps)) return {found->path, found->version};
@@ -45,6 +74,7 @@ bool DesktopChrome::isChrome(pid_t pid) {
 
 void DesktopChrome::beforeStart(const Base::Path& profile, const PlimCore::BrowserPolicy&) {
   SessionCookieFile::keep(profile, policy_);
+  outlastWindow(profile);
 }
 
 void DesktopChrome::bringToFront(pid_t pid) { apps_.activate(pid); }

@@ -32,6 +32,16 @@ Desktop::Picture shrunk(const Desktop::Picture& picture, int64_t longEdge) {
                         static_cast<int>(std::lround(picture.height() * factor)));
 }
 
+/// Whether the window or one of its popups is the first to show there, of those that agents see.
+bool isFirstAt(Desktop::Point point, uint32_t window, const std::vector<Desktop::Window>& popups,
+               const std::vector<Desktop::Window>& frontToBack) {
+  const auto first = std::ranges::find_if(frontToBack, [&](const Desktop::Window& each) {
+    return each.frame.contains(point) && each.alpha > 0 && !isOurs(each.pid);
+  });
+  if (first == frontToBack.end()) return false;
+  return first->number == window || std::ranges::find(popups, first->number, &Desktop::Window::number) != popups.end();
+}
+
 /// The smallest rectangle that holds both.
 Desktop::Rectangle around(const Desktop::Rectangle& a, const Desktop::Rectangle& b) {
   const double left = std::min(a.x, b.x), top = std::min(a.y, b.y);
@@ -265,7 +275,8 @@ AgentCapture::Still AgentCapture::once(const Subject& subject, const ShotSource&
     area = wanted;
   }
   // Only now: it would cover a part of what is read.
-  if (auto cursor = pointer ? services_.capture.cursor() : std::nullopt) {
+  const std::optional<Desktop::Cursor> cursor = pointer ? services_.capture.cursor() : std::nullopt;
+  if (cursor && (!window || isFirstAt(cursor->place, *window, over.popups, services_.windows.windows(true)))) {
     picture.draw(cursor->picture,
                  {cursor->place.x - cursor->hotSpot.x - area.x, cursor->place.y - cursor->hotSpot.y - area.y});
   }

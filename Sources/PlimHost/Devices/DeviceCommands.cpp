@@ -14,6 +14,7 @@
 #include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Service/ServicesFile.h"
 #include "PlimHost/Vault/E2EVault.h"
+#include "PlimHost/Vault/VaultPlaces.h"
 #include "PlimVault/Keychain/KeychainVaultDevice.h"
 #include "System/HTTPS/Client.h"
 #include "System/Keychain/Keychain.h"
@@ -45,28 +46,48 @@ std::optional<PairingStore::Devices> readDevices() {
   }
 }
 
-/// The vault that devices share, where this machine is in one that can be asked.
-class SharedVault {
+/// The vault, and the one that devices share, where this machine is in one that can be asked.
+class Vault {
  public:
-  SharedVault() {
+  explicit Vault(const DeviceRoster::Device& device) {
+    attempt("Whether it has a seat in the shared vault", [&] {
+      if (!PlimVault::KeychainVaultDevice(keychain_).load()) return;
+      shared = E2EVault{outside_.settings, web_, keychain_, std::nullopt}.store();
+      seats = shared->seats();
+    });
+    if (std::ranges::none_of(Guards::loosenedBy(device.key, nullptr), Guards::concernsVault)) return;
+    attempt("What it changed in the vault", [&] {
+      const auto digests = std::make_shared<PlimCore::VaultDigests>(size_t(outside_.settings.vaultDigestMinChars),
+                                                                    size_t(outside_.settings.vaultNoteWordMinChars));
+      store = vaultStore({keychain_, [this] { return shared; }}, digests);
+      items = store->items();
+    });
+  }
+
+  LetIn letInBy(const DeviceRoster::Device& device) const {
+    return LetIn::by(device, seats, items ? &*items : nullptr);
+  }
+
+ private:
+  void attempt(const char* what, const std::function<void()>& work) {
     try {
-      const auto keychain = std::make_shared<const System::Keychain>(System::Keychain::standardFile());
-      if (!PlimVault::KeychainVaultDevice(keychain).load()) return;
-      store = E2EVault{outside_.settings, web_, keychain, std::nullopt}.store();
-      seats = store->seats();
+      work();
     } catch (const std::exception& error) {
-      fmt::print(stderr, "Whether it has a seat in the shared vault is not known: {}\n", error.what());
+      fmt::print(stderr, "{} is not known: {}\n", what, error.what());
       isKnown = false;
     }
   }
 
- private:
   const ServicesFile::Outside outside_ = ServicesFile::load();
   const System::HTTPS::Client web_{outside_.authorities};
+  const std::shared_ptr<const System::Keychain> keychain_ =
+      std::make_shared<const System::Keychain>(System::Keychain::standardFile());
 
  public:
-  std::shared_ptr<PlimVault::E2EStore> store;
+  std::shared_ptr<PlimVault::E2EStore> shared;
+  std::shared_ptr<PlimCore::SwitchStore> store;
   LetIn::Seats seats;
+  std::optional<std::vector<PlimCore::KeptSecret>> items;
   bool isKnown = true;
 };
 
@@ -93,8 +114,8 @@ std::optional<bool> takesBack(const LetIn& letIn, const std::string& device,
 
 /// Ends the pairing, if there still is one, and takes back what the device let in when the person says so.
 int forget(const DeviceRoster::Device& device, bool isPaired, const std::vector<std::string>& arguments) {
-  const SharedVault shared;
-  const LetIn letIn = LetIn::by(device, shared.seats);
+  const Vault vault(device);
+  const LetIn letIn = vault.letInBy(device);
   const std::optional<bool> isAll = takesBack(letIn, device.name, arguments);
   if (!isAll) return refused("Nothing is forgotten yet. Say --all to take this back too, or --keep to leave it.");
   try {
@@ -108,11 +129,12 @@ int forget(const DeviceRoster::Device& device, bool isPaired, const std::vector<
     fmt::print("To take back later what it let in: plim-host forget {}\n", shortKey(device));
     return 0;
   }
-  const std::vector<PlimWords::Phrase> stayed = letIn.takeBack(shared.store.get());
+  // From now on it lets nobody in; all that it did until then is there.
+  const std::vector<PlimWords::Phrase> stayed = vault.letInBy(device).takeBack(vault.shared.get(), vault.store.get());
   for (const PlimWords::Phrase& each : stayed) {
     fmt::print(stderr, "Not taken back: {}\n", say(each, PlimWords::Lang::en));
   }
-  if (stayed.empty() && shared.isKnown) PairingStore::dropForgotten(device.key);
+  if (stayed.empty() && vault.isKnown) PairingStore::dropForgotten(device.key);
   return stayed.empty() ? 0 : 1;
 }
 

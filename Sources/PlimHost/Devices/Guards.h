@@ -8,33 +8,52 @@
 #include "Base/JSON/Record.h"
 #include "PlimWords/Phrase.h"
 
+namespace PlimCore {
+struct KeptSecret;
+struct VaultItem;
+class SecretStore;
+}  // namespace PlimCore
+
 /// The settings that keep agents in bounds, and which paired device loosened one: the file loosened.json.
 namespace plim_host::Guards {
 
-/// By the id of the guard, which is that of its option; 0 is the strictest. Each allowed command is one too.
-using Levels = std::map<std::string, int>;
+/// How loose a setting is; 0 is the strictest.
+struct Level {
+  int64_t loose = 0;
+  std::string text = {};  ///< what it says, where the number does not tell
+  bool operator==(const Level&) const = default;
+};
+/// By the id of the guard, which is that of its option. Each allowed command is one too, and each thing of the vault
+/// that an agent's key reaches.
+using Levels = std::map<std::string, Level>;
+/// Those that lie in setting files.
 Levels levels();
+/// What agents may do with an item of the vault.
+Levels levelsOf(const PlimCore::VaultItem& item);
 
 /// A guard as a device left it.
 struct Loosened {
   std::string guard;
-  int was = 0;
-  int now = 0;
-  std::string by;  ///< the device's key
+  int64_t was = 0;
+  int64_t now = 0;
+  std::string by;                        ///< the device's key
+  std::optional<std::string> text = {};  ///< what the setting said before
   bool operator==(const Loosened&) const = default;
 };
 BASE_JSON(Loosened);
 
 /// Notes what a change did to the guards. `by` is the key of the device that asked for it; without one the person did
 /// it at this computer, and it counts as theirs. Problems are logged.
-void note(const Levels& before, const std::optional<std::string>& by);
+void note(const Levels& before, const Levels& now, const std::optional<std::string>& by);
+inline void note(const Levels& before, const std::optional<std::string>& by) { note(before, levels(), by); }
 /// Puts a command on the allowed ones for good, as a card asked.
 void allow(const std::string& command, const std::optional<std::string>& by);
 
-/// What stands as that device left it.
-std::vector<Loosened> loosenedBy(const std::string& device);
+bool concernsVault(const Loosened& guard);
+/// What stands as that device left it. Without the vault's items each of theirs counts as such.
+std::vector<Loosened> loosenedBy(const std::string& device, const std::vector<PlimCore::KeptSecret>* items);
 PlimWords::Phrase nameOf(const Loosened& guard);
-/// Sets it to what it was. Throws when it could not be saved.
-void tighten(const Loosened& guard);
+/// Sets it to what it was. Throws when it could not be saved. `vault` may be null where no guard concerns it.
+void tighten(const Loosened& guard, PlimCore::SecretStore* vault);
 
 }  // namespace plim_host::Guards

@@ -34,7 +34,8 @@ void cut(File file, const std::string& id) {
 
 }  // namespace
 
-LetIn LetIn::by(const PlimCore::DeviceRoster::Device& device, const Seats& seats) {
+LetIn LetIn::by(const PlimCore::DeviceRoster::Device& device, const Seats& seats,
+                const std::vector<PlimCore::KeptSecret>* items) {
   LetIn all;
   for (const auto& each : keyFile().load()) {
     if (each.approvedBy == device.key) all.keys.push_back({each.id, each.agent});
@@ -45,7 +46,7 @@ LetIn LetIn::by(const PlimCore::DeviceRoster::Device& device, const Seats& seats
   for (const auto& each : handoffFile().load()) {
     if (each.approvedBy == device.key) all.handoffs.push_back({each.id, each.label});
   }
-  all.guards = Guards::loosenedBy(device.key);
+  all.guards = Guards::loosenedBy(device.key, items);
   // A device that was forgotten may have left its name to another one.
   const bool isAnothers = std::ranges::any_of(
       PairingStore::known(), [&](const auto& each) { return each.name == device.name && each.key != device.key; });
@@ -65,7 +66,7 @@ std::vector<Phrase> LetIn::names() const {
   return names;
 }
 
-std::vector<Phrase> LetIn::takeBack(PlimVault::E2EStore* shared) const {
+std::vector<Phrase> LetIn::takeBack(PlimVault::E2EStore* shared, PlimCore::SecretStore* vault) const {
   std::vector<Phrase> stayed;
   const auto end = [&](const Phrase& name, const std::function<void()>& work) {
     const std::string called = say(name, PlimWords::Lang::en);
@@ -80,7 +81,7 @@ std::vector<Phrase> LetIn::takeBack(PlimVault::E2EStore* shared) const {
   for (const Agent& each : keys) end(nameOfKey(each), [&] { cut(keyFile(), each.id); });
   for (const Agent& each : signIns) end(nameOfSignIn(each), [&] { cut(grantFile(), each.id); });
   for (const Agent& each : handoffs) end(nameOfHandoff(each), [&] { cut(handoffFile(), each.id); });
-  for (const auto& each : guards) end(Guards::nameOf(each), [&] { Guards::tighten(each); });
+  for (const auto& each : guards) end(Guards::nameOf(each), [&] { Guards::tighten(each, vault); });
   for (const auto& each : seats) end(nameOfSeat(each), [&] { shared->remove(each.key); });
   return stayed;
 }

@@ -24,13 +24,15 @@ struct LetIn {
   std::vector<Guards::Loosened> guards;
   Seats seats;  ///< its own in the shared vault, which knows it by its name
 
-  /// `seats` are all of the shared vault.
-  static LetIn by(const PlimCore::DeviceRoster::Device& device, const Seats& seats);
+  /// `seats` are all of the shared vault, `items` those of the vault; null when they could not be read.
+  static LetIn by(const PlimCore::DeviceRoster::Device& device, const Seats& seats,
+                  const std::vector<PlimCore::KeptSecret>* items);
 
   /// A short name for each.
   std::vector<PlimWords::Phrase> names() const;
-  /// Ends all of it, and gives the names of what stayed; the log says why. `shared` may be null without seats.
-  std::vector<PlimWords::Phrase> takeBack(PlimVault::E2EStore* shared) const;
+  /// Ends all of it, and gives the names of what stayed; the log says why. `shared` may be null without seats, `vault`
+  /// where no guard concerns it.
+  std::vector<PlimWords::Phrase> takeBack(PlimVault::E2EStore* shared, PlimCore::SecretStore* vault) const;
 };
 
 }  // namespace plim_host

@@ -12,9 +12,6 @@
 
 namespace plim_host {
 
-/// Connections from the relay, each of which takes two more descriptors on its way here.
-constexpr size_t mostFromElsewhere = 64;
-
 MCPListener::Token MCPListener::token(const std::string& name) {
   Base::Path file = PlimCore::PlimFolder::path() / name;
   std::optional<std::string> kept = Base::readFile(file);

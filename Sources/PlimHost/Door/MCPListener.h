@@ -32,6 +32,8 @@ enum class Callers { own, any };
 /// Serves the door on 127.0.0.1. Throws NetError, as when the port is taken.
 std::unique_ptr<System::Server> serve(uint16_t port, std::shared_ptr<const PlimMCP::HTTPDoor> door, Log log,
                                       Callers callers = Callers::own);
+/// Connections from the relay, each of which takes two more descriptors on its way here.
+constexpr size_t mostFromElsewhere = 64;
 /// The same over TLS, at a port that the system chooses, for agents whom a relay brings.
 std::unique_ptr<System::Server> serveTLS(const System::Identity& identity,
                                          std::shared_ptr<const PlimMCP::HTTPDoor> door, Log log);

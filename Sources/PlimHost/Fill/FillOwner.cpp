@@ -9,10 +9,10 @@
 
 namespace plim_host {
 
-std::optional<std::string> FillOwner::refusal(const PlimFill::FillAsk& ask) const {
+std::optional<std::string> FillOwner::refusal(const PlimFill::FillAsk& ask, bool mayBeAgents) const {
   const PlimCore::Policy& policy = services_.policy;
-  const std::string reason = say(FillWords::reason(ask), services_.language);
-  const std::optional<PlimMCP::PhoneCard> card = FillWords::card(ask);
+  const std::string reason = say(FillWords::reason(ask, mayBeAgents), services_.language);
+  const std::optional<PlimMCP::PhoneCard> card = FillWords::card(ask, mayBeAgents);
   if (!card || !VaultFile::passkeyByPhone(policy)) return services_.owner.confirm(reason);
 
   using Verdict = std::optional<std::string>;

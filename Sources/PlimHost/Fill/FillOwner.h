@@ -30,8 +30,9 @@ class FillOwner {
   explicit FillOwner(Services services) : services_(services) {}
 
   /// Waits for the owner: at this machine, and for a passkey after some seconds also on their phone, where the first
-  /// answer counts. Nothing when they agreed, else the text to show. Any thread.
-  std::optional<std::string> refusal(const PlimFill::FillAsk& ask) const;
+  /// answer counts. They read that an agent may have asked, where that is so. Nothing when they agreed, else the text
+  /// to show. Any thread.
+  std::optional<std::string> refusal(const PlimFill::FillAsk& ask, bool mayBeAgents) const;
 
  private:
   const Services services_;

@@ -34,10 +34,14 @@ struct Logged {
   std::string operator()(const FillAsk::AddSite& it) const { return "add site " + it.site + " to " + nameOf(it.name); }
 };
 
-/// A page that an agent opened can ask for a passkey too.
-Phrase withOpener(Phrase text, const FillAsk::Web& ask) {
-  return ask.opened ? phrase("%@\n%@", text, phrase("이 브라우저는 plim이 열었어요. 에이전트가 시켰을 수 있어요."))
-                    : text;
+/// A page that an agent opened or works can ask too.
+Phrase withAsker(Phrase text, const FillAsk& ask, bool mayBeAgents) {
+  const auto* web = std::get_if<FillAsk::Web>(&ask.value);
+  if (web && web->opened) {
+    return phrase("%@\n%@", text, phrase("이 브라우저는 plim이 열었어요. 에이전트가 시켰을 수 있어요."));
+  }
+  if (!mayBeAgents) return text;
+  return phrase("%@\n%@", text, phrase("방금까지 에이전트가 화면을 조작했어요. 에이전트가 시켰을 수 있어요."));
 }
 
 struct Reason {
@@ -45,8 +49,7 @@ struct Reason {
   Phrase operator()(const FillAsk::Password& it) const { return phrase("plim 금고의 %@(으)로 채워요", it.name); }
   Phrase operator()(const FillAsk::Code& it) const { return phrase("plim 금고의 %@ 인증 코드로 채워요", it.name); }
   Phrase operator()(const FillAsk::Assert& it) const { return phrase("plim 금고의 %@(으)로 로그인해요", it.name); }
-  Phrase operator()(const FillAsk::Web& it) const { return withOpener(sign(it), it); }
-  Phrase sign(const FillAsk::Web& it) const {
+  Phrase operator()(const FillAsk::Web& it) const {
     return phrase("Chrome에서 plim 금고의 %@(으)로 %@에 로그인해요", it.sign.name,
                   hostOf(it.sign).value_or(it.sign.origin));
   }
@@ -63,8 +66,7 @@ struct CardText {
   std::optional<Phrase> operator()(const FillAsk::Assert& it) const {
     return phrase("Mac에서 %@ 패스키로 로그인하려고 해요. Mac 앞에 계시지 않으면 여기서 승인해 주세요.", it.name);
   }
-  std::optional<Phrase> operator()(const FillAsk::Web& it) const { return withOpener(sign(it), it); }
-  Phrase sign(const FillAsk::Web& it) const {
+  std::optional<Phrase> operator()(const FillAsk::Web& it) const {
     const std::string host = hostOf(it.sign).value_or(it.sign.origin);
     if (!it.sign.user) {
       return phrase("Chrome에서 %@에 %@ 패스키로 로그인하려고 해요. Mac 앞에 계시지 않으면 여기서 승인해 주세요.", host,
@@ -85,13 +87,15 @@ struct CardText {
 }  // namespace
 
 std::string logged(const FillAsk& ask) { return std::visit(Logged(), ask.value); }
-Phrase reason(const FillAsk& ask) { return std::visit(Reason(), ask.value); }
+Phrase reason(const FillAsk& ask, bool mayBeAgents) {
+  return withAsker(std::visit(Reason(), ask.value), ask, mayBeAgents);
+}
 
-std::optional<PlimMCP::PhoneCard> card(const FillAsk& ask) {
+std::optional<PlimMCP::PhoneCard> card(const FillAsk& ask, bool mayBeAgents) {
   std::optional<Phrase> text = std::visit(CardText(), ask.value);
   if (!text) return std::nullopt;
   return PlimMCP::PhoneCard{
-      .text = std::move(*text),
+      .text = withAsker(std::move(*text), ask, mayBeAgents),
       .buttons = {phrase("거절"), phrase("승인")},
       .note = phrase("승인하면 이 폰의 Face ID를 묻고, Mac의 Touch ID 창은 닫혀요. 하지 않은 일이면 거절해 주세요."),
       .owner = {yes}};

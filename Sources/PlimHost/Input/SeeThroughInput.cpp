@@ -5,31 +5,54 @@
 #include "Desktop/Windows/Windows.h"
 
 namespace plim_host {
+namespace {
+
+/// Window managers hold back a press while they bring a window to the front, and give it on after that, when the button
+/// may be up again: for so many seconds.
+constexpr double heldBack = 0.2;
+
+}  // namespace
 
 bool SeeThroughInput::button(Desktop::Point at, Desktop::Button button, bool down, int count) {
-  std::shared_ptr<const void> held;
   {
     Base::Monitor::Hold hold(monitor_);
-    if (!held_) held_ = through(at);
-    held = down ? held_ : std::exchange(held_, nullptr);
+    if (!isDown_) open(at);
+    isDown_ = down;
   }
-  return input_->button(at, button, down, count);
+  const bool done = input_->button(at, button, down, count);
+  if (!down) closeSoon();
+  return done;
 }
 
 bool SeeThroughInput::scroll(std::optional<Desktop::Point> at, double dx, double dy, Scroll how) {
-  const std::shared_ptr<const void> held = through(at ? at : input_->pointer());
-  return input_->scroll(at, dx, dy, how);
+  if (const std::optional<Desktop::Point> over = at ? at : input_->pointer()) {
+    Base::Monitor::Hold hold(monitor_);
+    open(*over);
+  }
+  const bool done = input_->scroll(at, dx, dy, how);
+  closeSoon();
+  return done;
 }
 
-std::shared_ptr<const void> SeeThroughInput::through(std::optional<Desktop::Point> at) {
-  if (!at) return nullptr;
-  std::vector<uint32_t> unseen;
+/// Lets presses through the windows that lie there unseen.
+void SeeThroughInput::open(Desktop::Point at) {
   for (const Desktop::Window& each : windows_.windows(true)) {
-    if (!each.frame.contains(*at)) continue;
+    if (!each.frame.contains(at)) continue;
     if (!isUnseen_(each)) break;
-    unseen.push_back(each.number);
+    std::shared_ptr<const void>& its = open_[each.number];
+    if (!its) its = windows_.letThrough({each.number});
   }
-  return windows_.letThrough(unseen);
+}
+
+void SeeThroughInput::closeSoon() {
+  Base::Timer::Alarm earlier;  // ends without the monitor, which its call takes
+  Base::Monitor::Hold hold(monitor_);
+  if (open_.empty()) return;
+  closes_ = Base::monotonicClock().now() + heldBack;
+  earlier = std::exchange(closing_, timer_.after(heldBack, [this] {
+    Base::Monitor::Hold hold(monitor_);
+    if (!isDown_ && Base::monotonicClock().now() >= closes_) open_.clear();
+  }));
 }
 
 }  // namespace plim_host

@@ -1,12 +1,14 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string_view>
 #include <vector>
 
 #include "Base/Threads/Monitor.h"
+#include "Base/Threads/Timer.h"
 #include "Desktop/Input/Input.h"
 
 namespace Desktop {
@@ -20,10 +22,10 @@ namespace plim_host {
 /// that place. The person's own presses count in those windows as ever.
 class SeeThroughInput : public Desktop::Input {
  public:
-  /// `isUnseen` tells those windows. They live longer.
-  SeeThroughInput(std::unique_ptr<Desktop::Input> input, Desktop::Windows& windows,
+  /// `isUnseen` tells those windows. All of them live longer.
+  SeeThroughInput(std::unique_ptr<Desktop::Input> input, Desktop::Windows& windows, Base::Timer& timer,
                   std::function<bool(const Desktop::Window&)> isUnseen)
-      : input_(std::move(input)), windows_(windows), isUnseen_(std::move(isUnseen)) {}
+      : input_(std::move(input)), windows_(windows), timer_(timer), isUnseen_(std::move(isUnseen)) {}
 
   bool allowed() override { return input_->allowed(); }
   bool move(Desktop::Point to) override { return input_->move(to); }
@@ -38,13 +40,18 @@ class SeeThroughInput : public Desktop::Input {
   std::vector<Desktop::HotKey> hotKeys() override { return input_->hotKeys(); }
 
  private:
-  std::shared_ptr<const void> through(std::optional<Desktop::Point> at);
+  void open(Desktop::Point at) HOLDING(monitor_);
+  void closeSoon();
 
   const std::unique_ptr<Desktop::Input> input_;
   Desktop::Windows& windows_;
+  Base::Timer& timer_;
   const std::function<bool(const Desktop::Window&)> isUnseen_;
   Base::Monitor monitor_;
-  std::shared_ptr<const void> held_ GUARDED_BY(monitor_);  ///< while a button is down
+  std::map<uint32_t, std::shared_ptr<const void>> open_ GUARDED_BY(monitor_);  ///< windows that let presses through
+  bool isDown_ GUARDED_BY(monitor_) = false;                                   ///< a button
+  double closes_ GUARDED_BY(monitor_) = 0;                                     ///< on the monotonic clock
+  Base::Timer::Alarm closing_ GUARDED_BY(monitor_);
 };
 
 }  // namespace plim_host

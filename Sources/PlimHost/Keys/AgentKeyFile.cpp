@@ -47,6 +47,24 @@ void AgentKeyFile::step(const std::string& id, const PlimMCP::AgentKeys::Step& s
   });
 }
 
+constexpr std::string_view names = "names", shelf = "shelf.", item = "item.";
+
+std::vector<std::string> AgentKeyFile::thingsIn(const PlimMCP::AgentKeys::Reach& reach) {
+  std::vector<std::string> all;
+  if (reach.names) all.emplace_back(names);
+  for (const std::string& each : reach.collections) all.push_back(std::string(shelf) + each);
+  for (const std::string& each : reach.items) all.push_back(std::string(item) + each);
+  return all;
+}
+
+std::optional<PlimMCP::AgentKeys::Step> AgentKeyFile::stepOf(std::string_view thing, bool on) {
+  using PlimMCP::AgentKeys::Step;
+  if (thing == names) return Step::names(on);
+  if (thing.starts_with(shelf)) return Step::shelf(std::string(thing.substr(shelf.size())), on);
+  if (thing.starts_with(item)) return Step::item(std::string(thing.substr(item.size())), on);
+  return std::nullopt;
+}
+
 namespace {
 
 std::string reachOf(const PlimMCP::AgentKeys::Reach& reach) {

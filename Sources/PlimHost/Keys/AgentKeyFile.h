@@ -25,6 +25,11 @@ class AgentKeyFile : public RecordFile<PlimMCP::AgentKeys::Key, PlimMCP::AgentKe
   /// One change of what a key reaches, on the key as it is by now.
   void step(const std::string& id, const PlimMCP::AgentKeys::Step& step);
 
+  /// What a key reaches, as it is called behind the key: "names", "shelf.GROUP", "item.NAME".
+  static std::vector<std::string> thingsIn(const PlimMCP::AgentKeys::Reach& reach);
+  /// The change that gives or takes one of them; missing for any other text.
+  static std::optional<PlimMCP::AgentKeys::Step> stepOf(std::string_view thing, bool on);
+
   /// The sub-command "agent-keys": lists the keys, or cuts them off. Gives the exit status.
   static int command(const std::vector<std::string>& arguments);
 };

@@ -17,7 +17,8 @@ int GrantFile::command(const std::vector<std::string>& arguments) {
   GrantFile grants(PlimCore::PlimFolder::path(), logLine);
   return words.run<PlimMCP::Grants::Grant>(arguments, grants, [](const PlimMCP::Grants::Grant& grant) {
     const std::string client = grant.client ? " (" + *grant.client + ")" : "";
-    const std::string used = grant.used ? ", last used " + Base::localText({*grant.used}) : "";
+    // The running host writes it down once an hour.
+    const std::string used = grant.used ? ", last used within an hour of " + Base::localText({*grant.used}) : "";
     return grant.id + "  " + grant.asker + client + "  signed in " + Base::localText({grant.made}) + used +
            ", token until " + Base::localText({grant.accessUntil}) + ", renewable until " +
            Base::localText({grant.refreshUntil});

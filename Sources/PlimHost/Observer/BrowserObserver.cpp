@@ -46,6 +46,11 @@ std::optional<PlimCore::FocusedInput> BrowserObserver::focusedInput(const std::s
   return browsers_.own.focusedInput(PlimBrowser::tab(app));
 }
 
+std::optional<bool> BrowserObserver::isEmptyText(const std::string& app) {
+  if (!PlimBrowser::names(app)) return HostObserver::isEmptyText(app);
+  return browsers_.own.isEmptyText(PlimBrowser::tab(app));
+}
+
 PlimMCP::Capture BrowserObserver::browserShot(const std::string& app) {
   PlimBrowserEngine::ShotPainter::Covered shot = browsers_.own.screenshot(PlimBrowser::tab(app), browsers_.filter);
   return {std::move(shot.png), shot.width, shot.height, {}, shot.hidden};
@@ -58,12 +63,14 @@ std::vector<PlimCore::BrowserTabInfo> BrowserObserver::browserTabs(const std::op
 
 std::optional<std::string> BrowserObserver::chromeTab(const ChromeWish& wish) {
   if (!browsers_.persons) return HostObserver::chromeTab(wish);
-  Base::JSON::Object op = {{"op", wish.op}};
+  const std::string tab = tabOf(wish.tab);
+  // The person lent the tab for what it showed then.
+  Base::JSON::Object op = {{"op", wish.op}, {"site", browsers_.own.site(tab).text()}};
   if (wish.at) {
     op["x"] = wish.at->first;
     op["y"] = wish.at->second;
   }
-  return browsers_.persons->run(tabOf(wish.tab), op, policy().chromeOpWait);
+  return browsers_.persons->run(tab, op, policy().chromeOpWait);
 }
 
 std::optional<std::string> BrowserObserver::browserHandOver(PlimCore::BlockKind kind, const std::string& tab,

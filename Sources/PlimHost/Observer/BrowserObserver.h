@@ -30,6 +30,7 @@ class BrowserObserver : public HostObserver {
   void forget(const std::string& snapshot) override;
   std::optional<PlimCore::AXFocus> settledFocus(const App& expect, const std::optional<Seen>& last) override;
   std::optional<PlimCore::FocusedInput> focusedInput(const std::string& app) override;
+  std::optional<bool> isEmptyText(const std::string& app) override;
   bool hasBrowser() const override { return true; }
   PlimMCP::Capture browserShot(const std::string& app) override;
   std::vector<PlimCore::BrowserTabInfo> browserTabs(const std::optional<std::string>& close) override;

@@ -29,6 +29,7 @@
 #include "PlimHost/Reader/Menus.h"
 #include "PlimHost/Reader/Prompts.h"
 #include "PlimHost/Windows/KeyboardWatch.h"
+#include "PlimHost/Windows/OwnProgram.h"
 #include "PlimHost/Windows/WindowCatalog.h"
 
 namespace plim_host {
@@ -82,6 +83,7 @@ bool HostObserver::isRunning(const std::string& app) { return services_.apps.wit
 std::vector<PlimMCP::RunningApp> HostObserver::apps() {
   std::vector<PlimMCP::RunningApp> apps;
   for (const CatalogWindow& window : WindowCatalog::read(services_.windows, services_.apps, policy())) {
+    if (isOurs(window.pid)) continue;
     const std::string id = window.bundleID.value_or("pid " + std::to_string(window.pid));
     auto known = std::ranges::find(apps, id, &PlimMCP::RunningApp::bundleID);
     if (known == apps.end()) {
@@ -188,6 +190,10 @@ std::optional<PlimCore::FocusedInput> HostObserver::focusedInput(const std::stri
   const bool isLine = field->role != "AXTextArea";
   return PlimCore::FocusedInput{PlimCore::fieldFocusOf(field->role, field->subrole),
                                 isLine ? field->held : std::nullopt};
+}
+
+std::optional<bool> HostObserver::isEmptyText(const std::string& app) {
+  return plim_host::isEmptyText(services_.reader, app);
 }
 
 std::optional<PlimMCP::TextRead> HostObserver::readText(const std::string& text, bool exact, const std::string& app) {

@@ -20,6 +20,8 @@ using PlimWords::whyOf;
 /// A slip is no refusal: the person gets another try.
 Outcome MacOwner::check(const std::string& reason) const {
   constexpr int most = 3;
+  const OwnerTurns::Turn turn(turns_);
+  if (!turn.came()) return Outcome::cancelled;
   OwnerQuestion question{say(phrase("plim 본인 확인"), lang_), reason, say(phrase("이 컴퓨터의 로그인 암호"), lang_),
                          say(phrase("확인"), lang_), say(phrase("취소"), lang_)};
   for (int tries = 1;; tries++) {

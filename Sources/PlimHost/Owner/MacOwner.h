@@ -5,6 +5,7 @@
 #include <string>
 
 #include "Base/Threads/Task.h"
+#include "PlimHost/Owner/OwnerTurns.h"
 #include "PlimHost/Owner/OwnerWindows.h"
 #include "PlimHost/Person/OwnLanguage.h"
 #include "PlimProtocol/Messages/Options.h"
@@ -15,10 +16,12 @@ namespace plim_host {
 /// Has the owner of this machine confirm in person what only they may do. Any thread may call.
 class MacOwner {
  public:
-  MacOwner(const System::OwnerCheck& check, OwnerWindows& windows) : check_(check), windows_(windows) {}
+  /// References outlive the object. All that ask on one desktop share the turns.
+  MacOwner(const System::OwnerCheck& check, OwnerWindows& windows, OwnerTurns& turns)
+      : check_(check), windows_(windows), turns_(turns) {}
 
-  /// Waits for the owner, who reads the reason. Nothing when they confirmed, else the text to show or print. A stop of
-  /// the running call takes the question back.
+  /// Waits for the owner, who reads the reason once earlier questions are answered. Nothing when they confirmed, else
+  /// the text to show or print. A stop of the running call takes the question back.
   std::optional<std::string> confirm(const std::string& reason) const;
   /// Makes a choice, after a check when it is the owner's alone; `otherwise` is called when that fails, and the owner
   /// has been told. Returns at once; the end of this takes back what still asks.
@@ -35,6 +38,7 @@ class MacOwner {
 
   const System::OwnerCheck& check_;
   OwnerWindows& windows_;
+  OwnerTurns& turns_;
   const PlimWords::Lang lang_ = ownLanguage();
   Base::Tasks asking_{"plim.owner"};
 };

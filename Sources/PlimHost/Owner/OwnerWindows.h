@@ -25,7 +25,7 @@ class OwnerWindows {
   using Answer = std::function<void(std::optional<std::string>)>;
 
   virtual ~OwnerWindows() = default;
-  /// Asks for the account's password in place of whatever still asks. `answer` gets it, or nothing once the window is
+  /// Asks for the account's password; no other question stands there. `answer` gets it, or nothing once the window is
   /// closed.
   virtual void askPassword(const OwnerQuestion& question, Answer answer) = 0;
   virtual void closePassword() = 0;

@@ -35,7 +35,8 @@ struct Terminal : OwnerWindows {
 std::optional<std::string> confirmInTerminal(const PlimWords::Phrase& reason) {
   const System::OwnerCheck check;
   Terminal terminal;
-  return MacOwner(check, terminal).confirm(say(reason, ownLanguage()));
+  OwnerTurns turns;
+  return MacOwner(check, terminal, turns).confirm(say(reason, ownLanguage()));
 }
 
 }  // namespace plim_host

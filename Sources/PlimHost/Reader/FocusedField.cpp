@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "Base/UnlessEmpty.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
@@ -78,6 +80,24 @@ std::optional<FocusedField> focusedField(AXReader& reader, const std::optional<s
     if (!field.label) field.label = Base::unlessEmpty(*each);
   }
   return field;
+}
+
+std::optional<bool> isEmptyText(AXReader& reader, const std::string& app) {
+  if (!reader.services().apps.withId(app)) return std::nullopt;
+  Desktop::Accessibility& accessibility = reader.accessibility();
+  const std::optional<Desktop::Element> element = focusedElement(reader, app);
+  auto isEmpty = [&](const Desktop::Element& text) -> std::optional<bool> {
+    const std::optional<int64_t> length = accessibility.length(text).value;
+    if (!length) return std::nullopt;
+    const auto selected = *length > 0 ? accessibility.selection(text).value : std::nullopt;
+    return *length <= (selected ? selected->length : 0);
+  };
+  const std::optional<bool> its = element ? isEmpty(*element) : std::nullopt;
+  const std::optional<Desktop::Element> around = its == true ? accessibility.parent(*element).value : std::nullopt;
+  // The paragraphs of an office program lie in a document, which has no role of ours.
+  if (!around || accessibility.read(*around).role != "AXUnknown") return its;
+  return std::ranges::all_of(accessibility.children(*around).value,
+                             [&](const auto& each) { return isEmpty(each) == true; });
 }
 
 std::optional<PlimCore::SignInPlace> place(AXReader& reader, const std::string& id) {

@@ -36,6 +36,9 @@ std::optional<Desktop::Element> focusedElement(AXReader& reader, const std::opti
 /// In the application with that bundle id, else in the one in front, also when the named one does not run: what is
 /// typed for one application looks at `bundle` first.
 std::optional<FocusedField> focusedField(AXReader& reader, const std::optional<std::string>& app);
+/// Whether the text that has the keyboard there holds nothing but what is selected, a document with all of its
+/// paragraphs. Missing when it cannot be told.
+std::optional<bool> isEmptyText(AXReader& reader, const std::string& app);
 /// Where a value set on that element lands; also for "focused".
 std::optional<PlimCore::SignInPlace> place(AXReader& reader, const std::string& id);
 

@@ -90,6 +90,10 @@ class Tail {
   bool dropped_ GUARDED_BY(monitor_) = false;
 };
 
+using Tree = std::shared_ptr<const System::CommandTree>;
+/// Who ended a command that did not end by itself, unless it was its agent.
+using EndedBy = std::shared_ptr<std::atomic<std::optional<PlimCore::ShellEnd>>>;
+
 class Job : public PlimCore::ShellJob {
  public:
   Job(const std::string& command, const Environment& environment, const Policy& policy, const SecretFilter& filter)
@@ -100,7 +104,7 @@ class Job : public PlimCore::ShellJob {
         err_(static_cast<size_t>(policy.agentShellOutputChars), filter, from_),
         outPipe_(System::Pipe::make()),
         errPipe_(System::Pipe::make()),
-        tree_(std::make_shared<System::CommandTree>(launch(environment), policy.agentShellKillGrace)) {
+        tree_(std::make_shared<const System::CommandTree>(launch(environment), policy.agentShellKillGrace)) {
     outPipe_.writing.close();
     errPipe_.writing.close();
   }
@@ -116,32 +120,42 @@ class Job : public PlimCore::ShellJob {
   }
 
   ShellOutput stop() override {
-    if (!ended_.settled() && !tree_->exit()) logLine("shell: stopped by the agent");
+    if (const Tree running = tree(); running && !running->exit()) logLine("shell: stopped by the agent");
     end();
     return ended_.wait(std::stop_token()).value_or(seen(-1, true));
   }
 
-  /// Reads until the command has ended, or ends it when its time is up.
+  bool isRunning() override { return !ended_.settled(); }
+
+  /// Reads until the command has ended, or ends it when its time is up. Then it lets go of all but the output: whoever
+  /// is to read that may never come.
   void follow() {
+    const Tree running = tree();
     System::ChildOutput output(pipes());
-    bool inTime = output.follow(tree_->descriptor(), System::Limit::in(policy_.agentShellTimeout));
+    bool inTime = output.follow(running->descriptor(), System::Limit::in(policy_.agentShellTimeout));
     if (!inTime) end();
     output.drain({&Base::monotonicClock(), Base::monotonicClock().now() + secondsForTheLast, {}});
-    std::optional<System::Exit> exit = tree_->exit();
+    std::optional<System::Exit> exit = running->exit();
     ShellOutput last = seen(exit ? exit->status : -1, false);
     last.timedOut = !inTime && !stopped_;
-    if (*endedByPerson) last.endedBy = PlimCore::ShellEnd::person;
+    last.endedBy = endedBy->load();
     logLine("shell: exit " + std::to_string(last.exitCode) + (last.timedOut ? ", timed out" : ""));
     ended_.settle(std::move(last));
+    Base::Monitor::Hold hold(monitor_);
+    tree_.reset();
   }
 
   void end() {
     stopped_ = stopped_ || Base::currentStop().stop_requested();
-    tree_->end();
+    if (const Tree running = tree()) running->end();
   }
 
-  const std::shared_ptr<System::CommandTree>& tree() const { return tree_; }
-  const std::shared_ptr<std::atomic<bool>> endedByPerson = std::make_shared<std::atomic<bool>>(false);
+  /// Missing once the command has ended.
+  Tree tree() const {
+    Base::Monitor::Hold hold(monitor_);
+    return tree_;
+  }
+  const EndedBy endedBy = std::make_shared<std::atomic<std::optional<PlimCore::ShellEnd>>>();
 
  private:
   System::Launch launch(const Environment& environment) const {
@@ -177,7 +191,8 @@ class Job : public PlimCore::ShellJob {
   const PlimCore::TextSource from_;
   Tail out_, err_;
   System::Pipe outPipe_, errPipe_;
-  const std::shared_ptr<System::CommandTree> tree_;
+  mutable Base::Monitor monitor_;
+  Tree tree_ GUARDED_BY(monitor_);
   std::atomic<bool> stopped_ = false;  ///< by the host's own end, which is no time-out
   Base::Answer<ShellOutput> ended_;
 };
@@ -193,46 +208,48 @@ class Trees {
  public:
   void add(const Job& job, PlimCore::Actor by) {
     Base::Monitor::Hold hold(monitor_);
-    all_.push_back({job.tree(), std::move(by), job.endedByPerson});
+    all_.push_back({job.tree(), std::move(by), job.endedBy});
   }
   /// Lets go of those in which nothing runs any more.
   void tidy() {
     Base::Monitor::Hold hold(monitor_);
-    std::erase_if(all_, [](const Tree& each) { return each.tree->gone(System::Limit::in(0)); });
+    std::erase_if(all_, [](const Entry& each) { return each.tree->gone(System::Limit::in(0)); });
   }
-  /// Begins to end all of them at once.
+  /// Begins to end all of them at once, with the host.
   void ask() {
     Base::Monitor::Hold hold(monitor_);
-    for (const Tree& each : all_) each.tree->endAll();
+    for (const Entry& each : all_) end(each, PlimCore::ShellEnd::host);
   }
   /// The same for the person, who stopped all agents or cut some off.
   void askForPerson(bool all) {
-    for (const Tree& each : now()) {  // books are not asked while the monitor is held
-      if (!all && each.by.holds()) continue;
-      *each.endedByPerson = true;
-      each.tree->endAll();
+    for (const Entry& each : now()) {  // books are not asked while the monitor is held
+      if (all || !each.by.holds()) end(each, PlimCore::ShellEnd::person);
     }
   }
   void wait(const System::Limit& limit) {
     Base::Monitor::Hold hold(monitor_);
-    if (std::ranges::all_of(all_, [&](const Tree& each) { return each.tree->gone(limit); })) return;
+    if (std::ranges::all_of(all_, [&](const Entry& each) { return each.tree->gone(limit); })) return;
     logLine("shell: some of what commands started has not ended yet");
   }
 
  private:
-  struct Tree {
-    std::shared_ptr<System::CommandTree> tree;
+  struct Entry {
+    Tree tree;
     PlimCore::Actor by;
-    std::shared_ptr<std::atomic<bool>> endedByPerson;
+    EndedBy endedBy;
   };
 
-  std::vector<Tree> now() {
+  static void end(const Entry& entry, PlimCore::ShellEnd by) {
+    *entry.endedBy = by;
+    entry.tree->endAll();
+  }
+  std::vector<Entry> now() {
     Base::Monitor::Hold hold(monitor_);
     return all_;
   }
 
   Base::Monitor monitor_;
-  std::vector<Tree> all_ GUARDED_BY(monitor_);
+  std::vector<Entry> all_ GUARDED_BY(monitor_);
 };
 
 /// A command while it runs. It may drive the screen.
@@ -272,10 +289,10 @@ std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const Envi
   trees().add(*job, by ? *by : PlimCore::Actor());
   logLine("shell: " + filter.hide(command, PlimCore::TextSource::summary));
   const bool onScreen = PlimCore::touchesScreen(command, policy);
-  auto follow = [job, onScreen] {
+  auto follow = [job, tree = job->tree(), onScreen] {
     const Work working(onScreen);
     job->follow();
-    job->tree()->gone(System::Limit::in(secondsForTheLast));  // most leave nothing behind
+    tree->gone(System::Limit::in(secondsForTheLast));  // most leave nothing behind
     trees().tidy();
   };
   if (!running().start(follow)) {

@@ -2,6 +2,8 @@
 
 #include <unistd.h>
 
+#include "PlimBrowserEngine/Pipe/Chrome.h"
+#include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Shared/Errors.h"
 #include "System/Processes/Programs.h"
 
@@ -25,10 +27,20 @@ bool isHost(pid_t process) {
 
 bool isFilling(pid_t process) { return process > 0 && nameOf(process) == "plim-autofill"; }
 
-bool isOurs(pid_t process) { return isHost(process) || isFilling(process); }
+bool isLentBrowser(pid_t process) {
+  static const Base::Path profile = PlimBrowserEngine::profileIn(PlimCore::PlimFolder::path());
+  return PlimBrowserEngine::showsProfile(process, profile);
+}
+
+bool isOurs(pid_t process) { return isHost(process) || isFilling(process) || isLentBrowser(process); }
 
 void refuseOurs(pid_t process) {
   if (!isOurs(process)) return;
+  if (isLentBrowser(process)) {
+    throw PlimCore::TargetError(PlimCore::TargetError::Kind::notFound,
+                                "the person has the plim browser in that window now, and what they do there is not "
+                                "for agents; tabs shows with_person until they finish");
+  }
   throw PlimCore::TargetError(
       PlimCore::TargetError::Kind::notFound,
       "plim's own windows are not read by agents; its options are the person's (\"Settings…\" in plim's panel, or on "

@@ -13,6 +13,9 @@ inline constexpr std::string_view ownBundleID = "desktop.plim";
 bool isHost(pid_t process);
 /// Whether it is plim-autofill, in whose window the person chooses among the vault's logins.
 bool isFilling(pid_t process);
+/// Whether it is the agents' browser in the window in which the person has it now. Other windows of the same program
+/// are the person's own browser.
+bool isLentBrowser(pid_t process);
 /// Whether it is one of these. No agent reads or works their windows.
 bool isOurs(pid_t process);
 /// Throws TargetError for a process that is.

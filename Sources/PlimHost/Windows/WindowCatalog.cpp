@@ -24,7 +24,8 @@ std::vector<CatalogWindow> WindowCatalog::read(Desktop::Windows& windows, Deskto
   for (Desktop::Window& window : windows.windows(false)) {
     const double side = std::min(window.frame.width, window.frame.height);
     bool known = window.onScreen || !window.title.value_or("").empty();
-    if (window.layer != 0 || side < policy.switcherMinWindowSide || !known || isOurs(window.pid)) continue;
+    const bool isPlims = isHost(window.pid) || isFilling(window.pid);
+    if (window.layer != 0 || side < policy.switcherMinWindowSide || !known || isPlims) continue;
     auto owner = owners.find(window.pid);
     if (owner == owners.end()) owner = owners.emplace(window.pid, apps.ofPid(window.pid)).first;
     const auto other = others.find(window.number);

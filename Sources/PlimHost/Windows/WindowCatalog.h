@@ -32,7 +32,7 @@ struct CatalogWindow {
   bool operator==(const CatalogWindow&) const = default;
 };
 
-/// The windows that a person could switch to. Ours are not among them.
+/// The windows that a person could switch to, without those of plim itself.
 namespace WindowCatalog {
 std::vector<CatalogWindow> read(Desktop::Windows& windows, Desktop::Apps& apps, const PlimCore::Policy& policy);
 }

@@ -14,6 +14,7 @@
 #include "PlimMCP/Acting/PasswordCheck.h"
 #include "PlimMCP/Acting/ScreenTask.h"
 #include "PlimMCP/Acting/TrailNotes.h"
+#include "PlimMCP/Acting/TypedInto.h"
 #include "PlimMCP/Approval/CardWords.h"
 #include "PlimMCP/Files/FileLinks.h"
 #include "PlimMCP/Observe/ActionOutcome.h"
@@ -44,6 +45,7 @@ struct Wanted {
   std::optional<std::string> summary = {};
   std::optional<std::string> replaced = {};  ///< the value that a new one is set in place of
   std::optional<PasswordFill> password = {};
+  bool intoEmpty = false;  ///< its text goes into an empty document or field alone
 
   bool inBrowser() const { return PlimCore::surfaceOf(action, app) == AgentSurface::browser; }
 
@@ -165,6 +167,7 @@ ToolResult refusal(const CoreRunner& runner, const std::string& tool, const Admi
 struct Performed {
   Admission admission;
   std::optional<PlimCore::Glance> before = {};
+  std::optional<TypedInto> typed = {};
   Waited waited = {};
   Ways ways = {};
 };
@@ -256,7 +259,9 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
   Performed done;
   const StepsTaken steps;
   ScreenTurn turn = screenTurn(runner, request, [&](std::optional<PlimCore::ScreenWait::Kind> after) {
+    if (wanted.intoEmpty && wanted.app) waitForEmptyText(runner, *wanted.app);
     if (runner.observer && after != PlimCore::ScreenWait::Kind::otherAgent) done.before = wanted.look(*runner.observer);
+    done.typed = lookWhere(runner, wanted.action, wanted.app ? wanted.app : wanted.workplace);
     return SessionCore::ShellAnswer{runner.core.submit(request), std::nullopt};
   });
   done.admission = std::move(turn.answer.admission);
@@ -303,14 +308,14 @@ ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Pe
                                .ways = done.ways});
   const JSON* after = result.structured["after"];
   if (started && after && after->textAt("bundle_id") == started) runner.starts.shown(*started);
-  noteForTrails(runner, call, wanted.action, wanted.workplace, done.before, result);
+  noteForTrails(runner, call, wanted.action, wanted.workplace, done.typed, result);
   result = notingParts(runner, wanted.action, wanted.password, std::move(result));
   return followedByKey(runner, call.caller, wanted.action, noting(done.waited, std::move(result)));
 }
 
 }  // namespace
 
-ToolResult act(CoreRunner& runner, const Call& call, ActionName name) {
+ToolResult act(CoreRunner& runner, const Call& call, ActionName name, bool intoEmpty) {
   if (Base::currentStop().stop_requested()) {
     throw ToolFailure("cancelled", "this call was taken back; nothing more of it is done");
   }
@@ -320,6 +325,7 @@ ToolResult act(CoreRunner& runner, const Call& call, ActionName name) {
     if (auto already = findKey(runner, call.caller, *names)) return *already;
   }
   if (auto already = narrowToChanges(runner, call.caller, wanted.action)) return *already;
+  wanted.intoEmpty = intoEmpty;
   wanted.password = checkPassword(runner, call.caller, wanted.action, wanted.app);
   Performed done;
   if (auto* shell = wanted.action.as<Action::Shell>()) {

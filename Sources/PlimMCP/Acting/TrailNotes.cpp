@@ -5,7 +5,6 @@
 #include <algorithm>
 
 #include "Base/Text/Text.h"
-#include "PlimCore/Admission/ActionCheck.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/Roles.h"
 #include "PlimCore/Secrets/SecretFilter.h"
@@ -51,6 +50,13 @@ std::optional<PlimTrails::TrailAfter> TrailApps::after(const JSON& answer) {
     std::vector<std::string_view> words = Base::split(*focused, ' ');
     if (!words.empty()) result.focusedRole = words.front();
   }
+  return result;
+}
+
+std::optional<PlimTrails::TrailAfter> TrailApps::after(const PlimCore::AXFocus& focus) {
+  if (!focus.bundleID) return std::nullopt;
+  PlimTrails::TrailAfter result{.app = plain(*focus.bundleID)};
+  if (focus.element) result.focusedRole = focus.element->role;
   return result;
 }
 
@@ -109,13 +115,36 @@ JSON::Object lasting(const JSON::Object& arguments, const Action& action) {
   return kept;
 }
 
-/// Finds the action's element, and the application that it lies in. Throws NotKept.
-void takeElement(TrailStep& step, const Aim& aim, const CoreRunner& runner, const PlimTrails::TrailPolicy& policy) {
+/// The row around an element, as agents may see it. Its words are kept one by one, by which no filter would know a
+/// secret.
+std::optional<PlimTrails::TrailRowSeen> rowOf(const PlimTrails::TrailNode& screen, int64_t handle,
+                                              const PlimCore::AXSnapshot& snapshot,
+                                              const PlimCore::SecretFilter& filter) {
+  const PlimTrails::TrailWalk walk(screen);
+  const std::optional<size_t> at = walk.find(handle);
+  if (!at) throw gone;
+  const auto row = PlimTrails::TrailRows::around(walk, *at);
+  if (!row) return row;
+  PlimTrails::TrailNode shown = walk[row->at];
+  PlimCore::TextSource source = PlimCore::TextSource::element({}, snapshot.place());
+  hide(shown, source, filter);
+  if (shown == walk[row->at]) return row;
+  const PlimTrails::TrailNode whole = shownTree(snapshot, filter);
+  return PlimTrails::TrailRows::around(PlimTrails::TrailWalk(whole), *at);
+}
+
+/// Finds the action's element, and the application that it lies in. Gives the row around it. Throws NotKept.
+std::optional<PlimTrails::TrailRowSeen> takeElement(TrailStep& step, const Aim& aim, const CoreRunner& runner,
+                                                    const PlimTrails::TrailPolicy& policy) {
   std::optional<ElementID> id = ElementID::parse(aim.element);
   std::optional<SnapshotBook::Element> found = id ? runner.seen.element(*id) : std::nullopt;
   if (!found) throw gone;
   const PlimTrails::TrailNode screen = PlimTrails::TrailNode::of(found->snapshot->root);
-  auto locator = PlimTrails::TrailLocator::make(id->handle, screen, policy);
+  std::optional<PlimTrails::TrailRowSeen> row = rowOf(screen, id->handle, *found->snapshot, runner.filter);
+  if (row && !row->isTold) {
+    throw NotKept{"no word tells its row from the others, so that a run could press another one"};
+  }
+  auto locator = PlimTrails::TrailLocator::make(id->handle, screen, policy, row);
   if (!locator) throw gone;
   const PlimTrails::TrailMatch match = locator->find(screen, policy);
   if (const auto* many = std::get_if<PlimTrails::TrailMatch::Many>(&match.value); many && locator->findable()) {
@@ -123,16 +152,24 @@ void takeElement(TrailStep& step, const Aim& aim, const CoreRunner& runner, cons
   }
   step.target = TrailTarget{aim.argument, std::move(*locator)};
   step.app = TrailApps::plain(found->snapshot->bundleID);
+  return row;
 }
 
+/// A step of a trail with what was seen of it.
+struct Noted {
+  TrailStep step;
+  PlimTrails::TrailSeen seen = {};
+};
+
 /// The call as a step of a trail. Throws NotKept.
-TrailStep stepOf(const CoreRunner& runner, const Call& call, const Action& action,
-                 const std::optional<std::string>& app, const ToolResult& done, const PlimTrails::TrailPolicy& policy) {
+Noted stepOf(const CoreRunner& runner, const Call& call, const Action& action, const std::optional<std::string>& app,
+             const ToolResult& done, const PlimTrails::TrailPolicy& policy) {
   if (!policy.keptTools.contains(call.tool)) throw NotKept{"not kept in trails"};
   const std::optional<Aim> aim = aimOf(action);
   const JSON::Object arguments = lasting(call.arguments, action);
 
-  TrailStep step{.tool = call.tool};
+  Noted noted{{.tool = call.tool}};
+  TrailStep& step = noted.step;
   for (const auto& [key, value] : arguments) {
     auto seen = [](const std::string& text) { return text.find("{{secret:") != std::string::npos; };
     if (std::ranges::any_of(PlimTrails::strings(value), seen)) {
@@ -140,48 +177,40 @@ TrailStep stepOf(const CoreRunner& runner, const Call& call, const Action& actio
     }
     step.arguments.emplace(key, value);
   }
-  if (aim) takeElement(step, *aim, runner, policy);
+  if (aim) noted.seen.row = takeElement(step, *aim, runner, policy);
   if (!step.app) step.app = TrailApps::plain(app);
   if (!step.app) step.app = arguments.textAt("bundle_id");
   if (step.app && !TrailApps::lasts(*step.app)) throw NotKept{std::string(TrailApps::nameless)};
   // What another application shows then says nothing about this step.
   std::optional<PlimTrails::TrailAfter> after = TrailApps::after(done.structured);
   if (after && after->app == step.app) step.after = std::move(after);
-  return step;
+  return noted;
 }
 
-bool isPassword(const std::optional<std::string>& role) { return role && PlimCore::traitsOf(*role).secret; }
-
-/// The action puts a text of its own, and no reference, into a password field.
-bool typesPassword(const Action& action, const TrailStep& step, const std::optional<PlimCore::Glance>& before) {
-  const Action::Type* type = action.as<Action::Type>();
-  const Action::SetValue* set = action.as<Action::SetValue>();
-  if (!type && !set) return false;
-  std::string_view put = type ? type->text : set->value;
-  const bool hadFocus = before && before->focus.element && isPassword(before->focus.element->role);
-  if (step.target ? isPassword(step.target->locator.role) : hadFocus) {
-    put = put.substr(0, put.find_first_of("\t\n"));
-  } else if (step.after && isPassword(step.after->focusedRole)) {
-    put = put.substr(put.rfind('\t') + 1);  // all of it when the focus was not seen before
-  } else {
-    return false;
-  }
-  return !put.empty() && put.find("{{") == put.npos;
+/// How much of the text may be a password.
+PlimTrails::TrailSecret secretOf(CoreRunner& runner, const TrailStep& step, const std::optional<TypedInto>& typed,
+                                 const std::optional<std::string>& app) {
+  using enum PlimTrails::TrailSecret;
+  if (typed) return secretIn(runner, *typed, app);
+  return step.target && PlimCore::traitsOf(step.target->locator.role).secret ? all : none;
 }
 
 }  // namespace
 
 void noteForTrails(CoreRunner& runner, const Call& call, const Action& action, const std::optional<std::string>& app,
-                   const std::optional<PlimCore::Glance>& before, const ToolResult& done) {
+                   const std::optional<TypedInto>& typed, const ToolResult& done) {
   if (!runner.trails || done.isError) return;
   const auto policy = PlimTrails::TrailPolicy::of(runner.policy);
   const std::string& caller = call.caller.identity;
   try {
-    TrailStep step = stepOf(runner, call, action, app, done, policy);
+    Noted noted = stepOf(runner, call, action, app, done, policy);
+    TrailStep& step = noted.step;
     std::optional<TrailStart> start = step.app ? std::optional(TrailStart{*step.app, {}}) : std::nullopt;
-    const bool types = typesPassword(action, step, before);
-    runner.trails->book.note(caller, policy,
-                             [&](auto& recorder) { recorder.note(std::move(step), std::move(start), types); });
+    if (typed) step.into = typed->into;
+    noted.seen.secret = secretOf(runner, step, typed, app);
+    runner.trails->book.note(caller, policy, [&](auto& recorder) {
+      recorder.note(std::move(step), std::move(start), std::move(noted.seen));
+    });
   } catch (const NotKept& not_) {
     runner.trails->book.note(caller, policy, [&](auto& recorder) { recorder.noteUnkept(call.tool, not_.why); });
   }

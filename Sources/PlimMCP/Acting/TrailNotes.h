@@ -4,20 +4,18 @@
 #include <string>
 
 #include "PlimCore/Actions/Action.h"
+#include "PlimCore/Outline/AXFocus.h"
+#include "PlimMCP/Acting/TypedInto.h"
 #include "PlimMCP/Runner/CoreRunner.h"
 #include "PlimTrails/Trail.h"
-
-namespace PlimCore {
-struct Glance;
-}
 
 /// Writes down what agents do on the screen, so that they can keep it as a trail.
 namespace PlimMCP {
 
-/// Notes an action that was carried out, with the answer to it. `app` is the application in which it was, `before` what
-/// was seen before it. Nothing of it reaches the agent.
+/// Notes an action that was carried out, with the answer to it. `app` is the application in which it was, `typed` where
+/// its text went. Nothing of it reaches the agent.
 void noteForTrails(CoreRunner& runner, const Call& call, const PlimCore::Action& action,
-                   const std::optional<std::string>& app, const std::optional<PlimCore::Glance>& before,
+                   const std::optional<std::string>& app, const std::optional<TypedInto>& typed,
                    const ToolResult& done);
 
 /// The screen as the agent may see it, so that no check or search tells what is hidden.
@@ -36,6 +34,8 @@ bool lasts(const std::string& app);
 inline constexpr std::string_view nameless = "its application is not an installed one, so a trail could not name it";
 /// What the answer to an action says under "after".
 std::optional<PlimTrails::TrailAfter> after(const JSON& answer);
+/// The same of what has the keyboard.
+std::optional<PlimTrails::TrailAfter> after(const PlimCore::AXFocus& focus);
 
 }  // namespace TrailApps
 

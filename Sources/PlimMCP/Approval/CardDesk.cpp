@@ -127,6 +127,14 @@ bool CardDesk::withdraw(int64_t id) {
   });
 }
 
+void CardDesk::withdrawIn(int64_t id, std::optional<double> seconds) {
+  change([&]() HOLDING(monitor_) {
+    Entry* entry = find(id);
+    if (entry) entry->withdrawn = seconds ? services_.clock.now() + *seconds : never;
+    return entry != nullptr;
+  });
+}
+
 void CardDesk::renew(int64_t number) {
   change([&]() HOLDING(monitor_) {
     const auto found = std::ranges::find(open_, number, &Entry::number);
@@ -135,6 +143,11 @@ void CardDesk::renew(int64_t number) {
     found->number = takeNumber(std::holds_alternative<SignInCard>(found->card));
     return put(*found);
   });
+}
+
+bool CardDesk::hasCards() {
+  Hold hold(monitor_);
+  return !open_.empty();
 }
 
 int64_t CardDesk::spareNumber() {
@@ -268,21 +281,25 @@ std::optional<double> CardDesk::lastMoment(int64_t id) {
 
 bool CardDesk::endLate() {
   const double now = services_.clock.now();
-  std::vector<int64_t> late;
+  std::vector<std::pair<int64_t, End::Way>> late;
   for (Entry& each : open_) {
-    if (endOf(each) <= now) {
-      late.push_back(each.id);
+    if (each.withdrawn <= now) {
+      late.emplace_back(each.id, End::Way::withdrawn);
+    } else if (endOf(each) <= now) {
+      late.emplace_back(each.id, End::Way::timedOut);
     } else if (each.leaves <= now) {
       takeAway(each);
     }
   }
-  for (const int64_t id : late) finish(id, End::Way::timedOut, {});
+  for (const auto& [id, way] : late) finish(id, way, {});
   return !late.empty();
 }
 
 double CardDesk::nextMoment() const {
   double next = never;
-  for (const Entry& each : open_) next = std::min({next, endOf(each), each.shown ? each.leaves : never});
+  for (const Entry& each : open_) {
+    next = std::min({next, endOf(each), each.shown ? each.leaves : never, each.withdrawn});
+  }
   return next;
 }
 

@@ -93,12 +93,16 @@ class CardDesk {
   /// The same from elsewhere, where the card stands as it was asked: it may have been renewed since.
   bool answerElsewhere(int64_t id, int64_t button, std::string by);
   bool withdraw(int64_t id);
+  /// Withdraws it after so many seconds, or not any more when they are missing.
+  void withdrawIn(int64_t id, std::optional<double> seconds);
   /// Takes a card away and shows it afresh: what somebody answers to it as it was does not count.
   void renew(int64_t number);
   /// Until when an open card can be answered at most, as things stand.
   std::optional<double> lastMoment(int64_t id);
 
   bool isSeen() const { return !services_.isSeen || services_.isSeen(); }
+  /// Whether the person is asked anything, be it next.
+  bool hasCards();
   /// A number that no card will have.
   int64_t spareNumber();
   /// Drops an owner's cards, and returns once nothing of them is told any more.
@@ -117,7 +121,8 @@ class CardDesk {
     bool waiting = true;  ///< to be shown
     bool shown = false;
     bool wasShown = false;
-    double leaves = never;  ///< when it is taken away, though it may stay open
+    double leaves = never;     ///< when it is taken away, though it may stay open
+    double withdrawn = never;  ///< when it will be
   };
   struct Over {
     Entry entry;

@@ -47,9 +47,11 @@ struct PhoneConfirmer::QueueSide {
 
 namespace {
 
-constexpr double queueFirst = 2;  // seconds that the queue has to find an earlier yes before the card shows
+constexpr double queueFirst = 2;      // seconds that the queue has to find an earlier yes before the card shows
+constexpr double desertedStays = 60;  // seconds: clients also take calls back because their time is up, and ask again
 const std::string queueName = "승인 대기열";
 const std::string choiceName = "Vemo";
+const std::string withdrawnText = ": its agent took it back";
 
 std::string korean(const PlimWords::Phrase& phrase) { return say(phrase, PlimWords::Lang::ko); }
 
@@ -148,14 +150,20 @@ PhoneConfirmer::Shared PhoneConfirmer::asked(const Step& step) {
   return asked == asking_.end() ? nullptr : asked->pending;
 }
 
-/// Waits for the card's end; false when the call's time was up or nobody waits for the call any more.
+/// Waits for the card's end; false when the call's time was up, when nobody reads its answer, or when the card has
+/// gone.
 bool PhoneConfirmer::wait(Hold& hold, Pending& pending, double until) {
   std::stop_token stop = Base::currentStop();
+  if (std::exchange(pending.deserted, false)) services_.desk.withdrawIn(pending.id, std::nullopt);
   pending.calls++;
   hold.wait(
       services_.clock, until, [&] { return pending.ended; }, stop);
   pending.calls--;
-  if (!pending.ended || stop.stop_requested()) return false;
+  if (!pending.ended && stop.stop_requested() && pending.calls == 0) {
+    pending.deserted = true;
+    services_.desk.withdrawIn(pending.id, desertedStays);
+  }
+  if (!pending.ended || pending.withdrawn || stop.stop_requested() || PlimCore::CallClient::isGone()) return false;
   pending.taken = true;
   return true;
 }
@@ -183,6 +191,7 @@ void PhoneConfirmer::decide(const Step& step, const Open& open, Pending& pending
   if (!end) return;  // the host ends, and all that waits with it
   pending.unseen = end->way == CardDesk::End::Way::unseen;
   std::optional<Tap> answer;
+  pending.withdrawn = end->way == CardDesk::End::Way::withdrawn;
   if (end->way == CardDesk::End::Way::answered) answer = end->tap;
   const std::string name = "confirm " + std::to_string(card.id);
   if (!answer) {
@@ -190,6 +199,10 @@ void PhoneConfirmer::decide(const Step& step, const Open& open, Pending& pending
     if (side.end == CardMirror::End::lateYes) {
       services_.log(name + ": a yes from the queue came as the card ran out, so yes");
       answer = Tap{.button = card.answers.at(PromptAnswer::yes), .device = queueName};
+      pending.withdrawn = false;
+    } else if (pending.withdrawn) {
+      side.end = CardMirror::End::withdrawn;
+      services_.log(name + withdrawnText);
     } else if (pending.unseen) {
       services_.log(name + ": nobody can be asked now");
     } else {
@@ -214,7 +227,7 @@ bool PhoneConfirmer::settle(const Step& step, const Card& card, Pending& pending
   pending.allowed = said != PromptAnswer::no;
   bool returned = pending.calls == 0;
   if (returned && pending.allowed) services_.yeses.keep(step, pending.id);
-  if (!recorded && !pending.unseen) record(card, answer);
+  if (!recorded && !pending.unseen && !pending.withdrawn) record(card, answer);
   hold.changed();
   return returned;
 }
@@ -262,10 +275,10 @@ void PhoneConfirmer::closeQueue(const Step& step, const Card& card, const std::o
     bool yes = meaning(card, answer->button) != PromptAnswer::no;
     end = yes ? CardMirror::End::tappedYes : CardMirror::End::tappedNo;
   }
-  bool answeredThere = side.end == CardMirror::End::yesThere || side.end == CardMirror::End::noThere ||
-                       (side.end == CardMirror::End::closedThere && !answer) ||
-                       (side.end == CardMirror::End::lateYes && answer && answer->device == queueName);
-  if (answeredThere) end = *side.end;
+  bool endedThere = side.end == CardMirror::End::withdrawn || side.end == CardMirror::End::yesThere ||
+                    side.end == CardMirror::End::noThere || (side.end == CardMirror::End::closedThere && !answer) ||
+                    (side.end == CardMirror::End::lateYes && answer && answer->device == queueName);
+  if (endedThere) end = *side.end;
   mirror_->settle(*side.ticket, step, end, isLateApprovable(step.action), returned);
 }
 
@@ -346,13 +359,16 @@ void PhoneConfirmer::settlePick(const std::string& key, const Open& open, const 
     const std::optional<CardDesk::End> end = show(open);
     if (!end) return;  // the host ends, and all that waits with it
     pending->unseen = end->way == CardDesk::End::Way::unseen;
+    pending->withdrawn = end->way == CardDesk::End::Way::withdrawn;
     if (end->way == CardDesk::End::Way::answered) answer = end->tap;
-    if (!pending->unseen) record(card, answer);
+    if (!pending->unseen && !pending->withdrawn) record(card, answer);
   }
   if (!answer) {
-    const std::string why = pending->unseen ? "nobody can be asked now"
-                                            : "no answer in " + seconds(services_.policy.agentConfirmTimeout) + " s";
-    services_.log("pick " + std::to_string(card.id) + ": " + why);
+    const std::string why = pending->withdrawn ? withdrawnText
+                            : pending->unseen
+                                ? ": nobody can be asked now"
+                                : ": no answer in " + seconds(services_.policy.agentConfirmTimeout) + " s";
+    services_.log("pick " + std::to_string(card.id) + why);
   }
   {
     Hold hold(monitor_);

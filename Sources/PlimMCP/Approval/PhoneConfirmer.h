@@ -22,7 +22,8 @@ namespace PlimMCP {
 /// card counts; later ones and those to cards of earlier runs are refused. Any thread may call.
 ///
 /// A call of an agent never waits for long: when its time is up the card stays open, and the same call made again finds
-/// it, or the answer that came in between. An answer is used once.
+/// it, or the answer that came in between. So it does after a lost connection, and for a minute after the agent's
+/// client took the call back. An answer is used once.
 class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
  public:
   using Card = PhoneCard;
@@ -84,6 +85,8 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
     bool taken = false;              ///< a call has taken the outcome
     bool used = false;               ///< its yes has let a call through
     bool unseen = false;             ///< nobody could have answered
+    bool deserted = false;           ///< its calls were taken back; unless one comes again, the card goes
+    bool withdrawn = false;          ///< so it went
     bool allowed = false;            ///< the outcome for a step
     std::optional<Tap> answer = {};  ///< the outcome for a pick; missing when nobody answered
   };

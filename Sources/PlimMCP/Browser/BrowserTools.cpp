@@ -58,10 +58,15 @@ std::pair<double, double> clicked(const JSON::Object& arguments) {
   return {x, share("y")};
 }
 
-/// What the extension said: JSON, or else its words.
+/// What the extension said: JSON, or else its words. Addresses come without what may be a key.
 JSON replied(const std::string& reply) {
   try {
-    return JSON::parse(reply);
+    JSON said = JSON::parse(reply);
+    const std::optional<std::string> address = said.textAt("url");
+    if (!address) return said;
+    JSON::Object told = *said.object();
+    told["url"] = PlimCore::toldAddress(*address);
+    return told;
   } catch (const Base::JSONError&) {
     return Base::repaired(reply);
   }

@@ -39,7 +39,7 @@ void HTTPConversation::count(size_t bytes) { *fromStrangers_ += bytes - std::exc
 
 /// Turns a sender away whose unfinished request is too much beside those of all others.
 void HTTPConversation::keepBounded(System::Stream& stream) {
-  count(isKnown_ ? 0 : buffer_.size());
+  count(isKnown_ ? 0 : buffer_.size() + body_.size());
   if (counted_ <= HTTPLimits::fromEachStranger || *fromStrangers_ <= HTTPLimits::fromStrangers) return;
   sendLast(HTTPResponse::text(503, "too many requests are on their way; try again in a minute"), stream);
   count(0);
@@ -47,6 +47,7 @@ void HTTPConversation::keepBounded(System::Stream& stream) {
 
 void HTTPConversation::answerAll(System::Stream& stream) {
   while (state_ == State::reading && (head_ || beginNext(stream))) {
+    if (chunks_ && !unchunk(stream)) return;
     if (upload_) {
       upload(stream);
       if (upload_) return;
@@ -74,18 +75,40 @@ bool HTTPConversation::beginNext(System::Stream& stream) {
 
 /// The head is there, and its body may follow.
 void HTTPConversation::begin(HTTPRequest::Ready head, System::Stream& stream) {
-  if (head.request.isForFiles() && head.length > 0) {
+  if (head.request.isForFiles() && (head.length > 0 || head.isChunked)) {
     HTTPDoor::Receiver receiver = door_->receiver(head.request);
     if (auto* refusal = std::get_if<HTTPResponse>(&receiver)) return sendLast(std::move(*refusal), stream);
     upload_ = std::move(std::get<std::unique_ptr<Upload>>(receiver));
   }
   buffer_.erase(0, head.bodyStart);
-  if (buffer_.size() < head.length) {
+  if (head.isChunked) chunks_.emplace(head.most);
+  if (buffer_.size() < head.length || head.isChunked) {
     by_ = clock_.now() + secondsFor(head.length);
     isKnown_ = upload_ || door_->knows(head.request);
     if (Base::lower(head.request.header("expect")) == "100-continue") stream.write("HTTP/1.1 100 Continue\r\n\r\n");
   }
   head_ = std::move(head);
+}
+
+/// Reads on in a body that comes in chunks. True once it is whole, and lies in the buffer as any other; a file is
+/// handed on as it comes.
+bool HTTPConversation::unchunk(System::Stream& stream) {
+  const size_t before = body_.size();
+  if (std::optional<HTTPRequest::Bad> bad = chunks_->read(buffer_, body_)) {
+    sendLast({bad->status, bad->reason, "text/plain"}, stream);
+    return false;
+  }
+  // As much time as if its length had been known.
+  by_ = *by_ + static_cast<double>(body_.size() - before) / HTTPLimits::bytesPerSecond;
+  if (upload_) {
+    if (!handOn(body_, stream)) return false;
+    body_.clear();
+  }
+  if (!chunks_->isWhole()) return false;
+  chunks_.reset();
+  head_->length = body_.size();
+  buffer_.insert(0, std::exchange(body_, {}));
+  return true;
 }
 
 /// The request whose body is there; what follows it stays.
@@ -103,13 +126,21 @@ HTTPRequest HTTPConversation::takeRequest() {
 /// Hands on what has come of the file, and answers at its end.
 void HTTPConversation::upload(System::Stream& stream) {
   const size_t count = std::min(buffer_.size(), head_->length);
-  std::optional<HTTPResponse> refusal = upload_->take(std::string_view(buffer_).substr(0, count));
+  if (!handOn(std::string_view(buffer_).substr(0, count), stream)) return;
   buffer_.erase(0, count);
   head_->length -= count;
-  if (!refusal && head_->length > 0) return;
+  if (head_->length > 0) return;
   const std::unique_ptr<Upload> upload = std::move(upload_);
-  if (refusal) return sendLast(std::move(*refusal), stream);
   answer(takeRequest(), upload->end(), stream);
+}
+
+/// False when the rest of the file is not wanted; that is answered.
+bool HTTPConversation::handOn(std::string_view bytes, System::Stream& stream) {
+  std::optional<HTTPResponse> refusal = upload_->take(bytes);
+  if (!refusal) return true;
+  upload_.reset();
+  sendLast(std::move(*refusal), stream);
+  return false;
 }
 
 void HTTPConversation::answer(const HTTPRequest& request, System::Stream& stream) {
@@ -165,6 +196,7 @@ void HTTPConversation::sendLast(HTTPResponse response, System::Stream& stream, b
   state_ = State::ending;
   by_ = clock_.now() + HTTPLimits::secondsToEnd;
   std::string().swap(buffer_);
+  std::string().swap(body_);
   send(response, stream, withBody);
   stream.finish();
 }

@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 
+#include "PlimMCP/Door/ChunkedBody.h"
 #include "PlimMCP/Door/HTTPDoor.h"
 #include "System/Net/Server.h"
 
@@ -37,8 +38,10 @@ class HTTPConversation : public System::Conversation {
   void answerAll(System::Stream& stream);
   bool beginNext(System::Stream& stream);
   void begin(HTTPRequest::Ready head, System::Stream& stream);
+  bool unchunk(System::Stream& stream);
   HTTPRequest takeRequest();
   void upload(System::Stream& stream);
+  bool handOn(std::string_view bytes, System::Stream& stream);
   void answer(const HTTPRequest& request, System::Stream& stream);
   void answer(const HTTPRequest& request, HTTPResponse response, System::Stream& stream);
   HTTPResponse ask(const HTTPRequest& request) const;
@@ -55,6 +58,8 @@ class HTTPConversation : public System::Conversation {
   State state_ = State::reading;
   std::string buffer_;  ///< what has come of the next request; of its body alone once `head_` is set
   std::optional<HTTPRequest::Ready> head_;  ///< the request whose body is still coming; `length` counts what is missing
+  std::optional<ChunkedBody> chunks_;       ///< reads that body, while it comes in chunks …
+  std::string body_;                        ///< … and this is what they held so far
   std::unique_ptr<Upload> upload_;          ///< takes that body, when it is a file
   bool isKnown_ = false;                    ///< the door has let its sender in
   std::optional<double> by_;                ///< when the request that has begun must be whole

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "Base/Text/Text.h"
+#include "PlimMCP/Door/ChunkedBody.h"
 #include "PlimMCP/Door/HTTPLimits.h"
 
 namespace PlimMCP {
@@ -34,7 +35,11 @@ bool readHeader(std::string_view line, HTTPRequest& request, bool& lengthsDiffer
   auto [header, isNew] = request.headers.try_emplace(Base::lower(line.substr(0, colon)), value);
   if (isNew) return true;
   if (header->first == "content-length" && header->second != value) lengthsDiffer = true;
-  header->second = value;
+  if (header->first == "transfer-encoding") {
+    header->second.append(", ").append(value);  // one after the other
+  } else {
+    header->second = value;
+  }
   return true;
 }
 
@@ -47,7 +52,21 @@ std::optional<size_t> bodyLength(const HTTPRequest& request) {
   return static_cast<size_t>(*length);
 }
 
+/// Whether the body comes in chunks, or why it cannot be read. Readers that disagree about its end would see different
+/// requests.
+std::variant<bool, Bad> chunking(const HTTPRequest& request) {
+  const auto header = request.headers.find("transfer-encoding");
+  if (header == request.headers.end()) return false;
+  if (Base::lower(header->second) != "chunked") return Bad{"this transfer coding is not supported", 501};
+  if (request.isOld || request.headers.contains("content-length")) return Bad{"bad transfer coding"};
+  return true;
+}
+
 }  // namespace
+
+HTTPRequest::Bad HTTPRequest::tooLong(size_t most) {
+  return {"too long: at most " + std::to_string(most) + " bytes are taken here", 413};
+}
 
 std::string_view HTTPRequest::header(std::string_view name) const {
   auto found = headers.find(name);
@@ -86,11 +105,13 @@ HTTPRequest::Head HTTPRequest::head(std::string_view bytes, size_t maxBody, size
   while (!text.empty()) {
     if (!readHeader(nextLine(text), request, lengthsDiffer)) return Bad{"bad header line"};
   }
-  if (request.headers.contains("transfer-encoding")) return Bad{"chunked bodies are not supported"};
-  const size_t most = request.isForFiles() ? std::max(maxBody, maxFileBody) : maxBody;
+  const std::variant<bool, Bad> chunked = chunking(request);
+  if (const Bad* bad = std::get_if<Bad>(&chunked)) return *bad;
+  ready.isChunked = std::get<bool>(chunked);
+  ready.most = request.isForFiles() ? std::max(maxBody, maxFileBody) : maxBody;
   const std::optional<size_t> announced = bodyLength(request);
   if (!announced || lengthsDiffer) return Bad{"bad Content-Length"};
-  if (*announced > most) return Bad{"too long: at most " + std::to_string(most) + " bytes are taken here", 413};
+  if (*announced > ready.most) return tooLong(ready.most);
   ready.length = *announced;
   return ready;
 }
@@ -100,14 +121,22 @@ HTTPRequest::Parse HTTPRequest::parse(std::string_view bytes, size_t maxBody, si
   if (auto* bad = std::get_if<Bad>(&outcome)) return std::move(*bad);
   auto* ready = std::get_if<Ready>(&outcome);
   if (!ready || bytes.size() - ready->bodyStart < ready->length) return Incomplete();
-  ready->request.body = bytes.substr(ready->bodyStart, ready->length);
+  std::string rest(bytes.substr(ready->bodyStart));
+  std::string& body = ready->request.body;
+  if (ready->isChunked) {
+    ChunkedBody chunks(ready->most);
+    if (std::optional<Bad> bad = chunks.read(rest, body)) return std::move(*bad);
+    if (!chunks.isWhole()) return Incomplete();
+  } else {
+    body = rest.substr(0, ready->length);
+  }
   return std::move(ready->request);
 }
 
 size_t HTTPRequest::total(std::string_view bytes, size_t maxBody, size_t maxFileBody) {
   Head outcome = head(bytes, maxBody, maxFileBody);
   auto* ready = std::get_if<Ready>(&outcome);
-  return ready ? ready->bodyStart + ready->length : 0;
+  return ready && !ready->isChunked ? ready->bodyStart + ready->length : 0;
 }
 
 }  // namespace PlimMCP

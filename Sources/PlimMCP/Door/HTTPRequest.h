@@ -24,6 +24,7 @@ struct HTTPRequest {
     std::string reason;
     int status = 400;
   };
+  static Bad tooLong(size_t most);
   struct Ready;
   /// The outcome of reading the head alone.
   using Head = std::variant<Incomplete, Bad, Ready>;
@@ -42,14 +43,17 @@ struct HTTPRequest {
   static Head head(std::string_view bytes, size_t maxBody, size_t maxFileBody);
   /// The first request in the bytes; what follows it is not looked at.
   static Parse parse(std::string_view bytes, size_t maxBody, size_t maxFileBody);
-  /// How long the first request is with its body; 0 until its head is there, or when it is bad.
+  /// How long the first request is with its body; 0 until its head is there, when that does not tell, or when it is
+  /// bad.
   static size_t total(std::string_view bytes, size_t maxBody, size_t maxFileBody);
 };
 
 struct HTTPRequest::Ready {
   HTTPRequest request;  ///< still without its body
   size_t bodyStart = 0;
-  size_t length = 0;  ///< of the body
+  size_t length = 0;       ///< of the body
+  bool isChunked = false;  ///< then its length shows at its end: see ChunkedBody
+  size_t most = 0;         ///< the longest body that is taken
 };
 
 }  // namespace PlimMCP

@@ -21,6 +21,10 @@ std::string_view targetOf(const HTTPRequest& request) {
 
 std::string_view methodOf(FileLinks::Way way) { return way == FileLinks::Way::pull ? "GET" : "PUT"; }
 
+HTTPResponse unknown() {
+  return doorFailure(404, "unknown_link", "This link was used or its time is over. Ask for a new one.");
+}
+
 /// The newest `most` files, and how many more there are.
 JSON listed(FileShelf& shelf, const std::string& folder, size_t most) {
   JSON::Array files;
@@ -40,17 +44,18 @@ JSON listed(FileShelf& shelf, const std::string& folder, size_t most) {
 
 }  // namespace
 
-FileLinks::FileLinks(FileShelf& shelf, const Base::Clock& clock, const PlimCore::ToolPolicy& policy, Arrived arrived)
-    : shelf_(shelf), clock_(clock), policy_(policy), arrived_(std::move(arrived)) {}
+FileLinks::FileLinks(FileShelf& shelf, const Base::Clock& clock, const PlimCore::ToolPolicy& policy, Arrived arrived,
+                     std::function<bool()> areStopped)
+    : shelf_(shelf), clock_(clock), policy_(policy), arrived_(std::move(arrived)), areStopped_(std::move(areStopped)) {}
 
 size_t FileLinks::maxBytes() const { return static_cast<size_t>(policy_.fileLinkMaxBytes); }
 
-std::string FileLinks::make(Way way, const std::string& path) {
+std::string FileLinks::make(Way way, const std::string& path, const Caller& caller) {
   std::string place = "/files/" + Base::ASCII::lower(Base::randomUUID());
   const double now = clock_.now();
   Base::Monitor::Hold hold(monitor_);
   std::erase_if(links_, [&](const auto& each) { return each.second.until <= now; });
-  links_[place] = {way, path, now + policy_.fileLinkLife};
+  links_[place] = {way, path, now + policy_.fileLinkLife, caller.holds};
   return place;
 }
 
@@ -59,13 +64,20 @@ JSON FileLinks::listing() const {
   return {{"outbox", listed(shelf_, policy_.fileOutbox, most)}, {"inbox", listed(shelf_, policy_.fileInbox, most)}};
 }
 
+/// Why its agent moves no file now; missing when it may.
+std::optional<HTTPResponse> FileLinks::refusal(const Link& link) const {
+  if (link.holds && !link.holds()) return unknown();
+  if (areStopped_())
+    return doorFailure(403, "stopped", "The person has stopped agents: no file moves until they go on.");
+  return std::nullopt;
+}
+
 /// Takes the link that the request is for; nobody else can use it then.
 std::variant<FileLinks::Link, HTTPResponse> FileLinks::take(const HTTPRequest& request) {
   Base::Monitor::Hold hold(monitor_);
   auto link = links_.find(targetOf(request));
-  if (link == links_.end() || link->second.until <= clock_.now()) {
-    return doorFailure(404, "unknown_link", "This link was used or its time is over. Ask for a new one.");
-  }
+  if (link == links_.end() || link->second.until <= clock_.now()) return unknown();
+  if (std::optional<HTTPResponse> refusal = this->refusal(link->second)) return *std::move(refusal);
   const std::string_view method = methodOf(link->second.way);
   if (request.method == method) return std::move(links_.extract(link).mapped());
   HTTPResponse refusal = HTTPResponse::text(405, std::string(method) + " this link");
@@ -99,6 +111,7 @@ class FileLinks::Incoming : public Upload {
     }
   }
   HTTPResponse end() override {
+    if (std::optional<HTTPResponse> refusal = links_.refusal(link_)) return *std::move(refusal);
     const std::unique_ptr<ShelfUpload> file = std::move(file_);
     try {
       file->keep();
@@ -171,8 +184,8 @@ std::optional<ToolResult> fileLink(const PlimCore::Action& action, const Caller&
   auto* push = action.as<PlimCore::Action::PushFile>();
   if (!pull && !push) return std::nullopt;
   if (!links || !caller.base) return ToolResult::failure("failed", "this door makes no file links");
-  const std::string url = *caller.base + (pull ? links->make(FileLinks::Way::pull, pull->path)
-                                               : links->make(FileLinks::Way::push, push->path));
+  const std::string url = *caller.base + (pull ? links->make(FileLinks::Way::pull, pull->path, caller)
+                                               : links->make(FileLinks::Way::push, push->path, caller));
   return ToolResult{.structured = {{"url", url},
                                    {"note", pull ? "Works once, for a few minutes: curl -o FILE URL"
                                                  : "Works once, for a few minutes: curl -T FILE URL"}}};

@@ -23,17 +23,21 @@ class ToolDoor;
 class FileShelf;
 
 /// Addresses under which remote agents take one file or put one, once and for a short time. Whoever has the address has
-/// the file: it needs no token. Any thread may use it.
+/// the file: it needs no token, but that of the agent who got the link has to be good still. Any thread may use it.
 class FileLinks {
  public:
   enum class Way { pull, push };
   using Arrived = std::function<void(const std::string& path, size_t bytes)>;
 
-  /// All of them outlive the links. `arrived` is told of each file that an agent put; it returns at once.
-  FileLinks(FileShelf& shelf, const Base::Clock& clock, const PlimCore::ToolPolicy& policy, Arrived arrived);
+  /// All of them outlive the links. `arrived` is told of each file that an agent put; it returns at once. `areStopped`
+  /// tells whether the person lets no agent do anything.
+  FileLinks(
+      FileShelf& shelf, const Base::Clock& clock, const PlimCore::ToolPolicy& policy, Arrived arrived,
+      std::function<bool()> areStopped = [] { return false; });
 
-  /// Makes a link for the file at the path; gives where it is behind the door's address.
-  std::string make(Way way, const std::string& path);
+  /// Makes a link for the file at the path; gives where it is behind the door's address. It serves while the caller's
+  /// credential holds.
+  std::string make(Way way, const std::string& path, const Caller& caller);
   /// What lies in the folders from which and to which files move without asking.
   JSON listing() const;
 
@@ -47,10 +51,12 @@ class FileLinks {
     Way way;
     std::string path;
     double until;
+    std::function<bool()> holds;  ///< missing for one whose agent is always let in
   };
   class Incoming;
   class Outgoing;
 
+  std::optional<HTTPResponse> refusal(const Link& link) const;
   std::variant<Link, HTTPResponse> take(const HTTPRequest& request);
   HTTPResponse give(std::string place, Link link);
   void takeBack(const std::string& place, const Link& link);
@@ -59,6 +65,7 @@ class FileLinks {
   const Base::Clock& clock_;
   const PlimCore::ToolPolicy& policy_;
   const Arrived arrived_;
+  const std::function<bool()> areStopped_;
   Base::Monitor monitor_;
   std::map<std::string, Link, std::less<>> links_ GUARDED_BY(monitor_);  // by where they are
 };

@@ -13,15 +13,19 @@ namespace {
 
 using Services = Handoffs::Services;
 
-/// Another machine did not give the key; the message is its code.
+/// Another machine did not give the key; the message is its code, and which name its vault does not know.
 struct PeerRefused : std::runtime_error {
-  using std::runtime_error::runtime_error;
+  explicit PeerRefused(const PairClient::Failure& failure)
+      : std::runtime_error(failure.code + (failure.code.starts_with("unknown_") ? ": " + failure.note : "")),
+        code(failure.code) {}
+  const std::string code;
 };
 
 /// The secret on its way.
 struct Secret {
   std::string value;
   std::optional<std::string> keyID = {};           ///< of an agent key that was made for the move
+  std::optional<std::string> mac = {};             ///< the other machine that has it in its list
   std::optional<std::string> url = {};             ///< of the door that takes an agent key
   std::optional<HandoffSnapshot> inKeychain = {};  ///< as it was found there
 };
@@ -41,9 +45,10 @@ Secret keyOfPeer(const std::string& mac, const Source::AgentKey& source, const H
                                              });
   if (auto* failure = std::get_if<PairClient::Failure>(&answer)) {
     if (failure->retryAfter) handoffs.rests->note(mac, static_cast<double>(*failure->retryAfter));
-    throw PeerRefused(failure->code);
+    throw PeerRefused(*failure);
   }
-  return {.value = std::move(made.value), .url = std::get<PairClient::Done>(answer).mcpURL};
+  auto& done = std::get<PairClient::Done>(answer);
+  return {.value = std::move(made.value), .keyID = std::move(done.keyID), .mac = mac, .url = std::move(done.mcpURL)};
 }
 
 std::string restOf(double seconds) {
@@ -60,16 +65,26 @@ class Carrying {
         handoffs_(handoffs),
         services_(handoffs.services) {}
 
-  /// Throws what went wrong; then no key is left that was made for the move.
+  /// Throws what went wrong; then no key is left here that was made for the move.
   JSON::Object run() {
     Secret secret = std::visit([&](const auto& source) { return take(source); }, request_.source.value);
     try {
       return std::visit([&](const auto& to) { return put(secret, to); }, request_.to.value);
     } catch (...) {
-      if (secret.keyID) services_.signIn.agentKeys()->cut(*secret.keyID);
+      if (secret.mac) {
+        left_ = fmt::format(
+            "; {} keeps the new key {} in its list all the same, though nobody has it: the person can "
+            "cut it off there",
+            *secret.mac, *secret.keyID);
+      } else if (secret.keyID) {
+        services_.signIn.agentKeys()->cut(*secret.keyID);
+      }
       throw;
     }
   }
+
+  /// What a move that failed has left on another machine, as the end of a sentence.
+  const std::string& left() const { return left_; }
 
  private:
   Secret take(const Source::Vault& source) const {
@@ -126,25 +141,26 @@ class Carrying {
   const std::optional<std::string>& approvedBy_;
   const Handoffs& handoffs_;
   const Services& services_;
+  std::string left_;
 };
 
 }  // namespace
 
 HTTPResponse carryOut(const Asked& asked, const Handoffs& handoffs) {
   if (!handoffs.services.keys.has(asked.by)) return wasCut();
+  Carrying carrying(asked, handoffs);
   try {
-    return doorAnswer(200, Carrying(asked, handoffs).run());
+    return doorAnswer(200, carrying.run());
   } catch (const HandoffExists& error) {
-    return doorFailure(409, "exists", error.what());
+    return doorFailure(409, "exists", error.what() + carrying.left());
   } catch (const HandoffMissing& error) {
-    return doorFailure(400, "unknown_item", error.what());
+    return doorFailure(400, "unknown_item", error.what() + carrying.left());
   } catch (const PeerRefused& error) {
-    const std::string code = error.what();
     const std::string& mac = *asked.request.mac;
-    return doorFailure(PeerLink::status(code), code,
-                       mac + " did not give the key: " + code + restOf(handoffs.rests->left(mac)));
+    return doorFailure(PeerLink::status(error.code), error.code,
+                       mac + " did not give the key: " + error.what() + restOf(handoffs.rests->left(mac)));
   } catch (const std::exception& error) {
-    return doorFailure(502, "write_failed", error.what());
+    return doorFailure(502, "write_failed", error.what() + carrying.left());
   }
 }
 

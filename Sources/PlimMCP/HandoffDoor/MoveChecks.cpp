@@ -72,7 +72,8 @@ class Checks {
                          fmt::format("{} asks its person nothing for {:.0f} s more; nothing was asked here",
                                      *request_.mac, std::ceil(rest)));
     }
-    if (Refusal unknown = unknownNames(source.reach, [&] { return vault_; })) return unknown;
+    // The names are of the vault that the key is for; another machine checks its own.
+    if (Refusal unknown = elsewhere ? std::nullopt : unknownNames(source.reach, [&] { return vault_; })) return unknown;
     if (!services_.signIn.agentKeys()) return doorFailure(503, "off", "this door keeps no agent keys");
     return std::nullopt;
   }

@@ -26,7 +26,8 @@ constexpr size_t jobCommandChars = 120;
 /// The agent's commands that still run, or ended while nobody read their answer.
 JSON::Array jobsOf(const CoreRunner& runner, const Call& call) {
   JSON::Array jobs;
-  for (const auto& [id, command, seconds, running] : runner.core.shellJobs(call.caller.actor(runner.door))) {
+  const bool tells = !call.caller.inCommand;  // what a command reads of itself its agent need not see
+  for (const auto& [id, command, seconds, running] : runner.core.shellJobs(call.caller.actor(runner.door), tells)) {
     const std::string shown = runner.filter.hide(command, PlimCore::TextSource::summary);
     jobs.push_back(JSON{{"job", id},
                         {"command", PlimCore::AgentCall::shortText(shown, jobCommandChars).value_or("")},

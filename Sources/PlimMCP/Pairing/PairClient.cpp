@@ -21,7 +21,7 @@ JSON bodyOf(const HTTPResponse& response) {
 }
 
 PairClient::Failure failure(const JSON& body) {
-  return {body.textAt("error").value_or("bad_reply"), body.wholeAt("retry_after")};
+  return {body.textAt("error").value_or("bad_reply"), body.wholeAt("retry_after"), body.textAt("note").value_or("")};
 }
 
 JSON::Array list(const std::vector<std::string>& names) { return {names.begin(), names.end()}; }

@@ -33,6 +33,7 @@ struct PairClient {
   struct Failure {
     std::string code;
     std::optional<int64_t> retryAfter = {};  ///< seconds until the peer asks its person again
+    std::string note = {};                   ///< the peer's own sentence
     bool operator==(const Failure&) const = default;
   };
   struct Ask {

@@ -129,6 +129,9 @@ class Observer {
   virtual std::optional<PlimCore::AXNode> inPage(const std::string& /*element*/, const App& /*app*/) { return {}; }
 
   virtual std::optional<PlimCore::FocusedInput> focusedInput(const std::string& /*app*/) { return {}; }
+  /// Whether what has the keyboard there holds nothing but what is selected: a field, or a document with all of its
+  /// paragraphs. Missing when it cannot be told.
+  virtual std::optional<bool> isEmptyText(const std::string& /*app*/) { return {}; }
   /// The lines that hold the text in a picture of the application's front window. Throws.
   virtual std::optional<TextRead> readText(const std::string& /*text*/, bool /*exact*/, const std::string& /*app*/) {
     return {};

@@ -3,7 +3,9 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <charconv>
 
+#include "Base/Text/Text.h"
 #include "Base/Threads/Task.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Settings/ToolPolicy.h"
@@ -48,6 +50,42 @@ std::optional<std::string> cleaned(const std::string* name) {
   return PlimCore::AgentClient::cleaned(*name, PlimCore::ToolPolicy::standard());
 }
 
+/// The value that four hex digits at that place of the text have; 0 when there are none.
+unsigned unitAt(std::string_view text, size_t at) {
+  unsigned value = 0;
+  if (text.size() < at + 4) return 0;
+  const auto [end, error] = std::from_chars(text.data() + at, text.data() + at + 4, value, 16);
+  return end == text.data() + at + 4 ? value : 0;
+}
+
+/// Agents cut their texts without care for the characters. Half of one counts as U+FFFD, be it in bytes or escaped.
+std::string withoutHalves(std::string_view json) {
+  constexpr std::string_view replacement = "\\ufffd";
+  std::string whole = Base::repaired(json);
+  for (size_t at = 0; (at = whole.find('\\', at)) != whole.npos;) {
+    const unsigned unit = whole[at + 1] == 'u' ? unitAt(whole, at + 2) : 0;
+    const bool isHalf = unit >= 0xd800 && unit < 0xe000;
+    const unsigned next = isHalf && whole.compare(at + 6, 2, "\\u") == 0 ? unitAt(whole, at + 8) : 0;
+    const bool isPair = unit < 0xdc00 && next >= 0xdc00 && next < 0xe000;
+    if (isHalf && !isPair) whole.replace(at, replacement.size(), replacement);
+    at += isPair ? 12 : 2;
+  }
+  return whole;
+}
+
+/// What a client sent; null when it is no JSON.
+JSON read(std::string_view body) {
+  const auto parsed = [](std::string_view text) -> std::optional<JSON> {
+    try {
+      return JSON::parse(text);
+    } catch (const Base::JSONError&) {
+      return std::nullopt;
+    }
+  };
+  if (std::optional<JSON> message = parsed(body)) return *std::move(message);
+  return parsed(withoutHalves(body)).value_or(JSON());
+}
+
 /// The result of "tools/list", as JSON text.
 std::string listOf(const std::vector<ToolDefinition>& tools) {
   JSON::Array list;
@@ -62,13 +100,15 @@ std::string answerOf(const JSON& id, const std::string& result) {
 
 }  // namespace
 
-MCPServer::MCPServer(std::string version, std::vector<ToolDefinition> tools, ToolRunner& runner, ClientNames& names)
+MCPServer::MCPServer(std::string version, std::vector<ToolDefinition> tools, ToolRunner& runner, ClientNames& names,
+                     size_t places)
     : version_(std::move(version)),
       tools_(std::move(tools)),
       toolList_(listOf(tools_)),
       instructions_(instructions(std::ranges::count(tools_, "tabs", &ToolDefinition::name) > 0)),
       runner_(runner),
-      names_(names) {}
+      names_(names),
+      running_(places) {}
 
 std::string MCPServer::instructions(bool browser) {
   const std::string_view pages = browser
@@ -92,11 +132,7 @@ Stuck: status when a call fails for no clear reason; report_need when plim lacks
 }
 
 ToolAnswer MCPServer::handle(const ToolRequest& request, const Caller& caller) const {
-  JSON message;
-  try {
-    message = JSON::parse(request.body);
-  } catch (const Base::JSONError&) {
-  }
+  const JSON message = read(request.body);
   const JSON::Array* list = message.array();
   return list && !list->empty() ? answerAll(*list, request, caller) : answerOne(message, request, caller);
 }
@@ -171,6 +207,13 @@ std::string MCPServer::call(const Asked& asked, bool isNewer) const {
   named.settle();  // before the name may become a guess
   if (!named.client) named.client = names_.of(caller);
   const RunningCalls::Running running(running_, caller, id, isNewer);
+  if (running.crowd()) {
+    const std::string why = fmt::format(
+        "{} of your calls are under way, and other agents need room too; nothing was done. Make this call again when "
+        "some of them have ended",
+        *running.crowd());
+    return answerOf(id, ToolResult::failure("busy", why).encoded());
+  }
   const auto connection = PlimCore::CallClient::gone.with(Base::currentStop());
   const auto scope = Base::stoppingWith(running.stop());
   ToolResult result = runner_.run(*name, objectOr(params.find("arguments"), none), named);

@@ -8,6 +8,7 @@
 #include "PlimMCP/Server/RequestStyle.h"
 #include "PlimMCP/Server/RunningCalls.h"
 #include "PlimMCP/Server/ToolRunner.h"
+#include "System/Net/Server.h"
 
 namespace PlimMCP {
 
@@ -21,8 +22,9 @@ struct ToolAnswer {
 /// Answers the requests of the Model Context Protocol. Any number of threads may use one server at once.
 class MCPServer {
  public:
-  /// `names` and `runner` outlive the server.
-  MCPServer(std::string version, std::vector<ToolDefinition> tools, ToolRunner& runner, ClientNames& names);
+  /// `names` and `runner` outlive the server. `places`: how many calls can be under way at once.
+  MCPServer(std::string version, std::vector<ToolDefinition> tools, ToolRunner& runner, ClientNames& names,
+            size_t places = System::Server::mostConnections());
 
   /// Answers one request, or several in a list.
   ToolAnswer handle(const ToolRequest& request, const Caller& caller) const;

@@ -1,5 +1,7 @@
 #include "PlimMCP/Server/RunningCalls.h"
 
+#include <algorithm>
+
 #include "System/Net/Server.h"
 
 namespace PlimMCP {
@@ -20,6 +22,8 @@ RunningCalls::Running::Running(RunningCalls& calls, const Caller& caller, const 
     : calls_(calls) {
   {
     Base::Monitor::Hold hold(calls.monitor_);
+    const size_t own = std::ranges::count(calls.calls_, caller.credential, &Entry::credential);
+    if (own + calls.calls_.size() >= calls.places_) crowd_ = own;
     call_ = calls.calls_.insert(calls.calls_.end(), {caller.credential, caller.session, id});
   }
   const std::stop_token* host = System::Server::ending.get();

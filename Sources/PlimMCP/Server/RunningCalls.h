@@ -11,10 +11,15 @@
 
 namespace PlimMCP {
 
-/// The tool calls under way, so that their clients can take them back. Any thread may use it.
+/// The tool calls under way, so that their clients can take them back, and none of them takes the others' room. Any
+/// thread may use it.
 class RunningCalls {
  public:
   class Running;
+
+  /// So many can be under way at once. Those with one credential have at most as many places as they leave free, so
+  /// that whoever comes next finds one.
+  explicit RunningCalls(size_t places) : places_(places) {}
 
   /// The client takes back its request with that id. Without a session nobody knows whose it is.
   void cancel(const Caller& caller, const Base::JSON& id);
@@ -27,6 +32,7 @@ class RunningCalls {
     std::stop_source stop = {};
   };
 
+  const size_t places_;
   Base::Monitor monitor_;
   std::list<Entry> calls_ GUARDED_BY(monitor_);
 };
@@ -41,6 +47,8 @@ class RunningCalls::Running {
   Running& operator=(const Running&) = delete;
 
   std::stop_token stop() const { return call_->stop.get_token(); }
+  /// Too many others with its credential are under way; missing when it may go on.
+  const std::optional<size_t>& crowd() const { return crowd_; }
 
  private:
   struct Stop {
@@ -50,6 +58,7 @@ class RunningCalls::Running {
 
   RunningCalls& calls_;
   std::list<Entry>::iterator call_;
+  std::optional<size_t> crowd_;
   std::optional<std::stop_callback<Stop>> withHost_, withConnection_;
 };
 

@@ -12,10 +12,14 @@ std::string_view saidOf(PlimCore::ShellEnd by) {
   switch (by) {
     case PlimCore::ShellEnd::agent:
       return "you stopped it";
+    case PlimCore::ShellEnd::client:
+      return "your client took back the call that ran it, or lost its connection; that stopped it";
     case PlimCore::ShellEnd::room:
       return "plim stopped it to make room: you had too many commands running";
     case PlimCore::ShellEnd::person:
       return "the person stopped it";
+    case PlimCore::ShellEnd::host:
+      return "plim itself was stopped or starts anew, which stopped it";
   }
   return {};
 }

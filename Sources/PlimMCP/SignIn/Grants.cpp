@@ -37,6 +37,7 @@ BASE_FIELDS(Grants::Grant) {
   field("client", it.client);
   field("used", it.used);
   field("approvedBy", it.approvedBy);
+  field("renewed", it.renewed);
 }
 
 Grants::Grants(const PlimCore::ToolPolicy& policy, const Base::WallClock& clock, Store& store, Stolen stolen)
@@ -83,22 +84,28 @@ std::optional<Grants::Issued> Grants::renew(const std::string& refresh) const {
     const double now = clock_.since1970();
     if (std::optional<Issued> answer = again(hash, now)) return answer;
     const std::vector<Grant> all = store_.load();
-    if (const auto grant = std::ranges::find_if(all, hadIt); grant != all.end()) copied = grant->id;
+    // What the last run of the host answered shortly before is not known any more.
+    const auto isAnswered = [&](const Grant& each) {
+      if (each.renewed && *each.renewed >= began_) return false;
+      return now < each.renewed.value_or(began_) + secondsToRenewAgain;
+    };
+    const auto grant = std::ranges::find_if(all, hadIt);
+    if (grant != all.end() && !isAnswered(*grant)) copied = grant->id;
     if (std::ranges::any_of(all, isIt)) {
       mustBeKept(store_.change([&](std::vector<Grant>& grants) {
         const auto grant = std::ranges::find_if(grants, isIt);
-        if (grant != grants.end() && now < grant->refreshUntil) issued = renewed(*grant, lineOf(refresh), now);
+        if (grant == grants.end() || now >= grant->refreshUntil) return;
+        issued = renewed(*grant, lineOf(refresh), now);
+        grant->renewed = now;
       }));
     }
     if (issued) renewed_[hash] = {*issued, now + secondsToRenewAgain};
-    // What was answered shortly before the host began is not known any more.
-    if (now < began_ + secondsToRenewAgain) copied.reset();
   }
   if (copied) endStolen(*copied);
   return issued;
 }
 
-void Grants::endStolen(const std::string& id) const {
+std::optional<Grants::Grant> Grants::end(const std::string& id) const {
   std::optional<Grant> ended;
   mustBeKept(store_.change([&](std::vector<Grant>& grants) {
     const auto grant = std::ranges::find(grants, id, &Grant::id);
@@ -106,6 +113,11 @@ void Grants::endStolen(const std::string& id) const {
     ended = std::move(*grant);
     grants.erase(grant);
   }));
+  return ended;
+}
+
+void Grants::endStolen(const std::string& id) const {
+  const std::optional<Grant> ended = end(id);
   if (ended && stolen_) stolen_(*ended);
 }
 
@@ -120,6 +132,10 @@ std::optional<Grants::Grant> Grants::holder(const std::string& access) const {
 
 void Grants::use(const std::string& id, const std::optional<std::string>& client) const {
   const double now = clock_.since1970();
+  {
+    Base::Monitor::Hold hold(usesMonitor_);
+    uses_[id] = now;
+  }
   const auto isNews = [&](const Grant& each) {
     return each.id == id && ((client && each.client != client) || now - each.used.value_or(0) >= usedEach);
   };
@@ -130,6 +146,12 @@ void Grants::use(const std::string& id, const std::optional<std::string>& client
     if (client) grant->client = client;
     grant->used = now;
   });
+}
+
+std::optional<double> Grants::lastUse(const Grant& grant) const {
+  Base::Monitor::Hold hold(usesMonitor_);
+  const auto known = uses_.find(grant.id);
+  return known == uses_.end() ? grant.used : known->second;
 }
 
 bool Grants::wasGood(const std::string& access) const {

@@ -36,8 +36,9 @@ class Grants {
     std::optional<std::string> line = {};        ///< the hash of what all its refresh tokens begin with
     std::optional<std::string> before = {};      ///< of the access token that the present one replaced
     std::optional<std::string> client = {};      ///< the name of who worked with it last
-    std::optional<double> used = {};             ///< when, to the hour
+    std::optional<double> used = {};             ///< when; up to an hour before the last time
     std::optional<std::string> approvedBy = {};  ///< the key of the paired device on which the person said yes
+    std::optional<double> renewed = {};          ///< when its tokens were last replaced
     bool operator==(const Grant&) const = default;
   };
   using Store = RecordStore<Grant>;
@@ -62,12 +63,16 @@ class Grants {
   /// with a token that is good for a moment only. Later the old one is a copy that somebody took, and ends the grant.
   /// Throws like `issue`; then the old ones are still good.
   std::optional<Issued> renew(const std::string& refresh) const;
+  /// Gives the grant that has ended; missing when there was none. Throws when that could not be stored.
+  std::optional<Grant> end(const std::string& id) const;
   /// Ends a grant whose tokens somebody else may have.
   void endStolen(const std::string& id) const;
   /// The grant that lets the holder of the access token in.
   std::optional<Grant> holder(const std::string& access) const;
   /// Notes that an agent of that name works with a grant.
   void use(const std::string& id, const std::optional<std::string>& client) const;
+  /// When one did last, as far as this run or the store knows.
+  std::optional<double> lastUse(const Grant& grant) const;
   /// Whether that access token was good until it ran out or was replaced.
   bool wasGood(const std::string& access) const;
   /// Whether the sign-in still stands, be it with newer tokens.
@@ -88,6 +93,8 @@ class Grants {
   const double began_;
   mutable Base::Monitor monitor_;                                        // held while tokens are renewed
   mutable std::map<std::string, Renewed> renewed_ GUARDED_BY(monitor_);  // by the hash of the replaced refresh token
+  mutable Base::Monitor usesMonitor_;
+  mutable std::map<std::string, double> uses_ GUARDED_BY(usesMonitor_);  // the last of each grant, by its id
 };
 BASE_JSON(Grants::Grant);
 

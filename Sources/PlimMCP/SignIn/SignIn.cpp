@@ -35,6 +35,8 @@ constexpr double crowd = 60;          // seconds for which a crowd of strangers 
 constexpr double numberPause = 30;    // seconds without a card for a number after a no
 constexpr double firstQuiet = 60;     // seconds after a no in which a card wakes no phone; twice as long after the next
 constexpr int longestQuiet = 10;      // so often
+constexpr int enoughRefusals = 2;     // in a row, until new sign-ins get no card for a while
+constexpr double refusedPause = 60;   // seconds
 constexpr int64_t noCard = 0;
 
 std::string valueOf(const Fields& fields, const std::string& name) {
@@ -63,6 +65,11 @@ HTTPResponse redirect(std::string location) {
 }
 
 HTTPResponse invalid(std::string_view error) { return doorAnswer(400, {{"error", error}}); }
+
+/// Clients show it to the person who set them up.
+constexpr std::string_view unknownRedirect =
+    "plim does not know the address to which this client returns after signing in. Give the client an agent key in "
+    "place of a sign-in, or add its whole return address to redirects in plim's services.json and start plim anew";
 
 HTTPResponse tokens(const Grants::Issued& issued) {
   return doorAnswer(200, {{"access_token", issued.access},
@@ -102,7 +109,10 @@ std::vector<std::string> redirectsIn(const JSON::Object& body) {
 HTTPResponse registered(const JSON::Object& body, const PlimCore::ToolPolicy& policy) {
   std::vector<std::string> redirects = redirectsIn(body);
   auto isKnown = [&](const std::string& each) { return policy.mcpSignInRedirects.contains(each); };
-  if (redirects.empty() || !std::ranges::all_of(redirects, isKnown)) return invalid("invalid_redirect_uri");
+  if (redirects.empty()) return invalid("invalid_redirect_uri");
+  if (!std::ranges::all_of(redirects, isKnown)) {
+    return doorAnswer(400, {{"error", "invalid_redirect_uri"}, {"error_description", unknownRedirect}});
+  }
   return doorAnswer(201, {{"client_id", randomToken()},
                           {"redirect_uris", Strings(redirects.begin(), redirects.end())},
                           {"token_endpoint_auth_method", "none"},
@@ -158,7 +168,7 @@ std::optional<HTTPResponse> SignIn::refusal(const Fields& query) const {
   auto refuse = [](std::string_view why) { return HTTPResponse::text(400, why); };
   if (valueOf(query, "response_type") != "code") return refuse("response_type must be code");
   if (!services_.policy.mcpSignInRedirects.contains(valueOf(query, "redirect_uri")))
-    return refuse("this redirect_uri is not allowed");
+    return refuse("this redirect_uri is not allowed. " + std::string(unknownRedirect));
   if (valueOf(query, "code_challenge_method") != "S256" || valueOf(query, "code_challenge").empty())
     return refuse("PKCE with S256 is required");
   if (valueOf(query, "client_id").empty()) return refuse("client_id is missing");
@@ -299,8 +309,9 @@ bool SignIn::ask(Base::Monitor::Hold& hold, const std::string& key, const Begun&
 }
 
 /// Where one more card of a sign-in may go: `noCard` where there is room, else that of a browser that has gone, which
-/// gives its place away.
+/// gives its place away. After one no and another there is none for a while.
 std::optional<int64_t> SignIn::place() {
+  if (now() < noneUntil_) return std::nullopt;
   const auto isOpen = [](const auto& each) { return !each.second.approved; };
   if (std::ranges::count_if(asks_, isOpen) < mostOpen) return noCard;
   const auto silent = std::ranges::min_element(asks_, {}, [&](const auto& each) {
@@ -362,7 +373,7 @@ void SignIn::numberEnded(const CardDesk::End& end) {
 
 /// Takes the number of this browser, if the person has typed it.
 std::optional<SignIn::Typed> SignIn::typed(const std::string& key) {
-  std::erase_if(typed_, [&](const auto& each) HOLDING(monitor_) { return each.second.until <= now(); });
+  std::erase_if(typed_, [&](const auto& each) { return each.second.until <= now() || !counts(each.second.by); });
   const auto found = typed_.empty() ? typed_.end() : typed_.find(numberOf(key));
   return found == typed_.end() ? std::nullopt : std::optional(typed_.extract(found).mapped());
 }
@@ -379,13 +390,14 @@ std::string SignIn::newNumber() const {
 void SignIn::noteAnswer(bool approved) {
   refusals_ = approved ? 0 : std::min(refusals_ + 1, longestQuiet);
   quietUntil_ = approved ? 0 : now() + firstQuiet * (1 << (refusals_ - 1));
+  noneUntil_ = refusals_ < enoughRefusals ? 0 : now() + refusedPause;
 }
 
 /// Where the browser returns to with the answer.
 std::string SignIn::collected(Ask ask) {
   const std::string address = valueOf(ask.fields, "redirect_uri");
   std::string added = "error=access_denied";
-  if (*ask.approved) {
+  if (*ask.approved && counts(ask.by)) {
     const std::string code = randomToken();
     std::erase_if(codes_, [&](const auto& each) { return each.second.until <= now(); });
     codes_[code] = {.challenge = valueOf(ask.fields, "code_challenge"),
@@ -422,6 +434,11 @@ HTTPResponse SignIn::exchange(const Fields& form) {
     return invalid("invalid_grant");
   }
   const Grants::Issued issued = services_.grants.issue(pending->asker, pending->approvedBy);
+  // Only now: whoever takes a device off, and then all that it let in, finds this one.
+  if (!counts(pending->approvedBy)) {
+    services_.grants.end(issued.id);
+    return invalid("invalid_grant");
+  }
   noteGrant(code, issued.id);
   return tokens(issued);
 }

@@ -44,6 +44,8 @@ class SignIn {
     const KeyBook* agentKeys = nullptr;      ///< null on a host without agent keys
     PlimCore::CardAnswers* cards = nullptr;  ///< the history
     CardMirror* mirror = nullptr;            ///< where cards that move a secret can be answered as well
+    /// Whether the device with that key is still the person's. The yes of one that they took off counts no more.
+    std::function<bool(const std::string& key)> isPaired = [](const std::string&) { return true; };
   };
 
   /// What somebody reads who wants to come in while no card would reach the person.
@@ -60,6 +62,7 @@ class SignIn {
 
   const PlimCore::ToolPolicy& policy() const { return services_.policy; }
   const KeyBook* agentKeys() const { return services_.agentKeys; }
+  const Grants& grants() const { return services_.grants; }
   double now() const { return services_.clock.now(); }
   CardReaches& reaches() { return reaches_; }
 
@@ -175,6 +178,7 @@ class SignIn {
   std::optional<Pending> spend(const std::string& code);
   void noteGrant(const std::string& code, const std::string& grant);
   std::optional<HTTPResponse> refusal(const Fields& query) const;
+  bool counts(const std::optional<std::string>& by) const { return !by || services_.isPaired(*by); }
 
   CardDesk::Asked open(Card card, PlimCore::CardAsk asked, Holding how, bool waits,
                        std::shared_ptr<Mirrored>& mirrored);
@@ -203,6 +207,7 @@ class SignIn {
   std::map<std::string, Pending> codes_ GUARDED_BY(monitor_);                         // by code
   int refusals_ GUARDED_BY(monitor_) = 0;       // of sign-ins, since one was approved
   double quietUntil_ GUARDED_BY(monitor_) = 0;  // until then cards of sign-ins wake no phone
+  double noneUntil_ GUARDED_BY(monitor_) = 0;   // until then no sign-in gets one
   Base::Tasks mirroring_{"sign-in queue"};
 };
 

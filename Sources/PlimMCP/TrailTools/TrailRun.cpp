@@ -41,6 +41,15 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
     return {shownTree(*last_, runner_.filter), {}};
   }
 
+  std::optional<PlimTrails::TrailAfter> look(const std::string& app) override {
+    if (!runner_.observer) return std::nullopt;
+    // A page has the keyboard of its own tab, all else shares the one of the screen.
+    const std::string now = live(app);
+    const Observer::App expect = PlimCore::PlimBrowser::names(now) ? std::optional(now) : std::nullopt;
+    const std::optional<PlimCore::AXFocus> focus = runner_.observer->settledFocus(expect, std::nullopt);
+    return focus ? TrailApps::after(*focus) : std::nullopt;
+  }
+
   TrailOutcome perform(const TrailCall& step) override {
     const std::optional<PlimCore::ActionName> action = ToolCatalog::action(step.tool);
     if (!action) return failed("bad_arguments", step.tool + " is not an action");
@@ -59,15 +68,22 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
 
     const Call call{step.tool, arguments, caller_};
     const ToolResult result =
-        logged(runner_, caller_, "trail." + step.tool, {}, [&] { return act(runner_, call, *action); });
+        logged(runner_, caller_, "trail." + step.tool, {}, [&] { return act(runner_, call, *action, step.intoEmpty); });
     if (result.isError) {
-      return failed(result.structured.textAt("code").value_or("failed"),
-                    result.structured.textAt("message").value_or(""));
+      const std::string code = result.structured.textAt("code").value_or("failed");
+      if (code == "asked") {
+        if (step.isUntold) arguments.erase("text");
+        asked_ = JSON::Object{{"tool", step.tool}, {"arguments", std::move(arguments)}};
+      }
+      return failed(code, result.structured.textAt("message").value_or(""));
     }
     if (auto other = otherThanTyped(result)) return failed("differs", *other);
     if (step.tool == "open_url") noteTab(result.structured);
     return {TrailOutcome::Ok{TrailApps::after(result.structured)}};
   }
+
+  /// The call about which the person is still asked, as it has to be made again to take their answer.
+  const std::optional<JSON::Object>& asked() const { return asked_; }
 
  private:
   /// Kept trails name the agent browser as a whole; what they do there belongs into the tab that this run opened.
@@ -99,9 +115,11 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
   const std::string name_;
   std::optional<std::string> tab_;  // that the run opened, as an application
   SnapshotBook::Snapshot last_;     // the latest reading, until a step acts on it
+  std::optional<JSON::Object> asked_;
 };
 
-ToolResult answer(const PlimTrails::TrailResult& result, const std::string& name) {
+ToolResult answer(const PlimTrails::TrailResult& result, const std::string& name,
+                  const std::optional<JSON::Object>& asked) {
   if (auto* refusal = std::get_if<PlimTrails::TrailRefusal>(&result.value)) {
     return ToolResult::failure(refusal->code, refusal->message);
   }
@@ -109,7 +127,7 @@ ToolResult answer(const PlimTrails::TrailResult& result, const std::string& name
     return {.structured = {{"done", true}, {"trail", name}, {"ran", Base::toJSON(end->done)}}};
   }
   const auto& stop = std::get<PlimTrails::TrailStop>(result.value);
-  return {.structured = {{"code", "trail_stopped"},
+  JSON::Object answer = {{"code", "trail_stopped"},
                          {"why", stop.why},
                          {"message", stop.detail},
                          {"at_step", stop.step},
@@ -117,8 +135,14 @@ ToolResult answer(const PlimTrails::TrailResult& result, const std::string& name
                          {"left", Base::toJSON(stop.left)},
                          {"note",
                           "carry on from the screen as it is (observe shows it): left is what the trail would have "
-                          "done"}},
-          .isError = true};
+                          "done"}};
+  if (asked) {
+    answer["call"] = *asked;
+    answer["note"] =
+        "make the call yourself with these very arguments: it takes the person's answer, which another run would not "
+        "find. Then carry on from the screen with what is left";
+  }
+  return {.structured = std::move(answer), .isError = true};
 }
 
 }  // namespace
@@ -140,9 +164,9 @@ ToolResult runTrail(CoreRunner& runner, const Call& call) {
   const double date = runner.wall.since1970();
   auto now = [&] { return Base::Date{date + (runner.clock.now() - start)}; };
   auto sleep = [&](double seconds) { return Base::pause(runner.clock, seconds); };
-  return answer(PlimTrails::TrailDrive::run(name, params, PlimTrails::TrailPolicy::of(runner.policy),
-                                            {runner.trails->shelf, run, run, now, sleep}),
-                name);
+  const PlimTrails::TrailResult result = PlimTrails::TrailDrive::run(
+      name, params, PlimTrails::TrailPolicy::of(runner.policy), {runner.trails->shelf, run, run, now, sleep});
+  return answer(result, name, run.asked());
 }
 
 }  // namespace PlimMCP

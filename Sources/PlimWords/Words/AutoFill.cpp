@@ -56,6 +56,8 @@ static constexpr Row autoFillRows[] = {
     {"Chrome에서 plim 금고의 %@(으)로 %@에 로그인해요", "Use %@ from the plim vault to sign in to %@ in Chrome"},
     {"이 브라우저는 plim이 열었어요. 에이전트가 시켰을 수 있어요.",
      "plim opened this browser; an agent may have asked for it."},
+    {"방금까지 에이전트가 화면을 조작했어요. 에이전트가 시켰을 수 있어요.",
+     "An agent has been working on this screen and may have asked for it."},
     {"%@의 패스키를 plim 금고에 저장해요", "Keep a passkey for %@ in the plim vault"},
     {"plim 금고의 %@에 %@을(를) 더해요", "In the plim vault, let %@ be used on %@"},
     {"저장하지 못했어요: %@. 거절하면 이 패스키로는 다시 로그인할 수 없어요.",

@@ -21,8 +21,9 @@ namespace {
 using Base::Descriptor;
 
 constexpr double never = std::numeric_limits<double>::infinity();
-constexpr int idleMilliseconds = 5000;  // then a worker that is not the last one goes
-constexpr double secondsUntilRoom = 1;  // between two tries to take a connection while there is no room for one
+constexpr int idleMilliseconds = 5000;   // then a worker that is not the last one goes
+constexpr double secondsForTheLast = 1;  // in which the answers under way can still leave when the server ends
+constexpr double secondsUntilRoom = 1;   // between two tries to take a connection while there is no room for one
 
 // What an event is about; connections count on from there.
 constexpr uint64_t ofWaker = 0, ofListener = 1, firstConnection = 2;
@@ -65,10 +66,9 @@ class Server::Engine {
     ending_.request_stop();
     eventfd_write(end_.get(), 1);
     eventfd_write(look_.get(), 1);
-    for (const auto& each : all()) {
-      each->gone.request_stop();
-      each->stream->close();
-    }
+    for (const auto& each : all()) each->gone.request_stop();
+    letAnswersOut();
+    for (const auto& each : all()) each->stream->close();
     workers_.end();
   }
 
@@ -76,6 +76,16 @@ class Server::Engine {
   size_t connections() const { return all().size(); }
 
  private:
+  /// Whoever waits for what was stopped just now may read how it ended.
+  void letAnswersOut() {
+    const Base::Clock& clock = Base::monotonicClock();
+    Base::Monitor::Hold hold(monitor_);
+    const auto areOut = [&]() HOLDING(monitor_) {
+      return std::ranges::none_of(connections_, [](const auto& each) { return each.second->silentSince == never; });
+    };
+    hold.wait(clock, clock.now() + secondsForTheLast, areOut, {});
+  }
+
   void hire() {
     // What is bound here belongs to this call or worker, and not to the new one.
     Base::Bindings own = Base::bindings();
@@ -170,6 +180,7 @@ class Server::Engine {
       if (!next.ends) {
         connection.lateBy = next.by;
         connection.silentSince = clock_.now();
+        if (ended_) Base::Monitor::Hold(monitor_).changed();
         lookBy(next.by);
         listen(connection.stream->descriptor(), connection.id);
         return;
@@ -181,6 +192,7 @@ class Server::Engine {
     }
     Base::Monitor::Hold hold(monitor_);
     connections_.erase(connection.id);
+    hold.changed();
   }
 
   void watchPeers() {

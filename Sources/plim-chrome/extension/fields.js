@@ -3,90 +3,37 @@
   // Only https pages, and frames that are the page's own all the way up.
   if (location.protocol !== "https:" || [...location.ancestorOrigins].some((each) => each !== location.origin)) return;
 
+  const {kindOf, isSeen, present} = PlimForms;
+  // In milliseconds: until the page has the keyboard again, or is filled without; and a list that nobody works.
+  const longestReturn = 2000, longestList = 60000;
+
   let field, kind, layer, list, entries;  // where the person is, and what is offered there
+  let place;                              // of the field, when it was last there
+  let isFilling = false, isUnseen = false;  // isUnseen: a field has the keyboard that the page may be about to show
 
-  const newWords = /new|confirm|repeat|again|retype|verif|새|확인|다시/i;
-  const oldWords = /current|old|present|현재|기존/i;
-  const codeWords = /\b(otp|totp|2fa|mfa)\b|one.?time|verification.?code|authenticat|security.?code|인증 ?(번호|코드)/i;
-  const accountWords = /user|e-?mail|login|account|identifier|아이디|이메일|계정/i;
-  const textTypes = ["text", "email", "tel", "number", "search", ""];
+  const pause = (time) => new Promise((resolve) => setTimeout(resolve, time));
 
-  const hints = (field) => [field.autocomplete, field.name, field.id, field.placeholder, field.ariaLabel,
-    ...[...(field.labels ?? [])].map((each) => each.textContent)].join(" ");
-  const says = (field, token) => (field.getAttribute("autocomplete") ?? "").toLowerCase().split(/\s+/).includes(token);
-  const isTyped = (field) => field instanceof HTMLInputElement && !field.disabled && !field.readOnly;
-
-  /// The person sees it: it has a size, is not transparent, and nothing lies over it.
-  function isSeen(field) {
-    const {left, top, width, height} = field.getBoundingClientRect();
-    if (width < 8 || height < 8) return false;
-    if (!field.checkVisibility({checkOpacity: true, checkVisibilityCSS: true})) return false;
-    const x = left + width / 2, y = top + height / 2;
-    if (x + scrollX < 0 || y + scrollY < 0) return false;  // nobody can scroll there
-    if (x < 0 || y < 0 || x > innerWidth || y > innerHeight) return true;
-    const above = field.getRootNode().elementFromPoint(x, y);
-    return !above || above === field || above === layer?.host || above.contains(field) || field.contains(above) ||
-      [...(field.labels ?? [])].some((each) => each.contains(above));
-  }
-
-  /// Those of the field's form, or of all that stands beside it where there is none.
-  const fieldsBeside = (field) =>
-    [...(field.form?.elements ?? field.getRootNode().querySelectorAll("input"))].filter((each) => isTyped(each));
-  const passwordsBeside = (field) => fieldsBeside(field).filter((each) => each.type === "password");
-
-  /// Of a new password nothing is known yet.
-  function isOldPassword(field) {
-    if (says(field, "current-password")) return true;
-    if (says(field, "new-password")) return false;
-    const all = passwordsBeside(field).filter(isSeen);
-    if (all.length < 2) return true;
-    return oldWords.test(hints(field)) || (all.length > 2 && all[0] === field && !newWords.test(hints(field)));
-  }
-
-  /// "account", "password", "code", or nothing.
-  function kindOf(field) {
-    if (!isTyped(field)) return null;
-    if (says(field, "one-time-code")) return "code";
-    if (field.type === "password") {
-      return codeWords.test(hints(field)) ? "code" : isOldPassword(field) ? "password" : null;
-    }
-    if (!textTypes.includes(field.type)) return null;
-    if (codeWords.test(hints(field))) return "code";
-    if (says(field, "username") || says(field, "webauthn")) return "account";
-    const passwords = passwordsBeside(field);
-    if (passwords.length) return passwords.some(isOldPassword) && accountOf(passwords[0]) === field ? "account" : null;
-    // The first of two steps.
-    const texts = fieldsBeside(field).filter((each) => textTypes.includes(each.type) && isSeen(each));
-    return texts.length === 1 && field.type !== "search" && (says(field, "email") || accountWords.test(hints(field))) &&
-      /sign.?in|log.?in|signin|auth|account|로그인/i.test(location.href + " " + document.title + " " +
-        (field.form?.innerText ?? field.getRootNode().body?.innerText ?? "").slice(0, 2000)) ? "account" : null;
-  }
-
-  /// The field for the account that goes with a password.
-  function accountOf(password) {
-    const all = fieldsBeside(password);
-    const named = all.find((each) => says(each, "username"));
-    if (named) return named;
-    const before = all.slice(0, all.indexOf(password)).filter((each) => textTypes.includes(each.type) && isSeen(each));
-    return before.findLast((each) => accountWords.test(hints(each)) || each.type === "email") ?? before.at(-1);
-  }
-
-  /// As if the person had typed it in place of what is there.
+  /// As if the person had typed it in place of what is there. Pages may write it in another way, as a phone's number.
   function put(field, text) {
-    if (field.value === text) return;
+    if (field.value === text) return true;
+    if (field.maxLength >= 0 && field.maxLength < text.length) return false;
     field.focus();
     field.select();
     document.execCommand("insertText", false, text);
-    if (field.value === text) return;
-    field.value = text;
-    for (const kind of ["input", "change"]) field.dispatchEvent(new Event(kind, {bubbles: true, composed: true}));
+    if (field.value !== text) {
+      field.value = text;
+      for (const kind of ["input", "change"]) field.dispatchEvent(new Event(kind, {bubbles: true, composed: true}));
+    }
+    return hasIn(field, text);
   }
+  const plain = (text) => text.replace(/[\s()+.-]/g, "").toLowerCase();
+  const hasIn = (field, text) => field.value === text || (field.type !== "password" && plain(field.value) === plain(text));
 
   /// A code goes into one field, or into a row of fields for a sign each.
   function putCode(field, code) {
-    const all = fieldsBeside(field).filter((each) => each.maxLength === 1 && isSeen(each));
-    if (all.length < code.length || !all.includes(field)) return put(field, code);
-    [...code].forEach((sign, place) => put(all[place], sign));
+    const row = PlimForms.boxes(field);
+    if (row.length < code.length) return put(field, code);
+    return [...code].map((sign, place) => put(row[place], sign)).every(Boolean);
   }
 
   const ask = (question) => new Promise((resolve) => {
@@ -107,100 +54,132 @@
     layer = field = null;
   }
 
+  const placeOf = () => (place = field?.isConnected ? field.getBoundingClientRect() : place);
+  const newList = (picked) => new PlimList(layer, placeOf, picked);
+
   function follow() {
     if (!field) return;
-    if (!field.isConnected || !isSeen(field)) return leave();
-    const {right, top, height} = field.getBoundingClientRect();
+    // While the owner is asked a page may draw its form anew.
+    if (!isFilling && (!field.isConnected || !isSeen(field))) return leave();
+    if (!layer.host.isConnected) layer.stand(field.isConnected ? field : null);
+    const {right, top, height} = placeOf();
     layer.mark.style.left = `${right - 28}px`;
     layer.mark.style.top = `${top + height / 2 - 11}px`;
     list?.lay();
   }
 
   function enter(next) {
-    if (next === field) return;
+    if (next === field || plimHosts.has(next) || isFilling) return;
     leave();
     kind = kindOf(next);
-    if (!kind || !isSeen(next)) return;
+    isUnseen = !!kind && !isSeen(next);
+    if (!kind || isUnseen) return;
     field = next;
-    layer = new PlimLayer();
+    layer = new PlimLayer(field);
     layer.mark = layer.add("button", "mark");
     layer.mark.tabIndex = -1;
     layer.mark.title = plimWords.fill;
     layer.mark.setAttribute("aria-label", plimWords.fill);
     layer.mark.onmousedown = (event) => event.preventDefault();
-    layer.mark.onclick = (event) => event.isTrusted && (list ? close() : open());
+    layer.mark.onclick = (event) => {
+      if (!event.isTrusted) return;
+      field.focus();  // pressed by other means than a pointer, the mark has taken the keyboard
+      list ? close() : open();
+    };
     follow();
-    if (kind !== "account") goOn();
+    if (kind === "password" || (kind === "code" && PlimForms.isSurelyCode(field))) goOn();
   }
 
   async function open() {
-    const own = list = new PlimList(layer, () => field.getBoundingClientRect(), pick);
+    const own = list = newList(pick);
     const answer = await ask({fill: kind === "code" ? "codes" : "logins"});
     if (own !== list) return;
     entries = answer.logins ?? [];
-    const typed = accountField()?.value.toLowerCase();
+    const typed = (kind === "account" ? field : kind === "password" && PlimForms.accountOf(field))?.value?.toLowerCase();
     if (typed) entries.sort((a, b) => (b.account.toLowerCase() === typed) - (a.account.toLowerCase() === typed));
     if (!entries.length) return list.say(answer.refused ?? (answer.away ? plimWords.away : plimWords.none));
-    list.show(entries.map(({name, account}) => ({title: account || name, about: account ? name : ""})));
+    list.show(entries);
+    // An agent that comes later is not to find it.
+    setTimeout(() => own === list && !isFilling && close(), longestList);
   }
 
-  const accountField = () => kind === "account" ? field : kind === "password" ? accountOf(field) : null;
-
-  async function pick(number) {
-    const {name, account, codes} = entries[number];
-    const password = kind === "password" ? field : passwordsBeside(field).find((each) => isOldPassword(each) && isSeen(each));
-    if (kind === "account" && !password) {
-      // The password is asked for on the next step.
-      put(field, account);
-      ask({picked: name, codes});
-      return close();
-    }
-    await fill(name, codes, kind === "code" ? field : password);
-  }
-
-  /// The owner agrees at the computer; what they gave goes in only where it was asked for.
-  async function fill(name, codes, into) {
-    const isCode = kind === "code";
-    list ??= new PlimList(layer, () => field.getBoundingClientRect(), () => {});
-    list.say(plimWords.waits);
-    const answer = await ask({fill: isCode ? "code" : "password", name, codes});
-    if (!into.isConnected || !isSeen(into)) return leave();
-    if (answer.code) putCode(into, answer.code);
-    if (answer.password != null) {
-      const account = accountOf(into);
-      if (answer.account && account && isSeen(account) && account.value !== answer.account) put(account, answer.account);
-      put(into, answer.password);
-    }
-    if (answer.refused || answer.away) return list?.say(answer.refused ?? plimWords.away);
+  function pick(number) {
+    const {name, account, codes, hidden} = entries[number];
+    if (kind === "code") return fill("code", name, codes, field);
+    const password = kind === "password" ? field : PlimForms.passwordOf(field);
+    if (password) return fill("password", name, codes, password);
+    // The password is asked for on the next step.
+    if (hidden) return fill("account", name, codes, field);
+    if (!put(field, account)) return list.say(plimWords.left.account);
+    ask({picked: name, codes});
     close();
   }
 
-  /// The login that was picked on the step before goes on here.
-  async function goOn() {
-    const here = field;
-    const {name, codes} = await ask({next: kind});
-    if (name && here === field && !field.value) fill(name, codes, field);
+  /// The owner agrees at the computer; what they gave goes in only where it was asked for.
+  async function fill(what, name, codes, into) {
+    isFilling = true;
+    list ??= newList(() => {});
+    list.say(plimWords.waits);
+    const answer = await ask({fill: what, name, codes});
+    // Pages draw their forms anew when the window loses the keyboard, and when it has it again.
+    await Promise.race([plimInFront(), pause(longestReturn)]);
+    let left = putAll(what, answer, into);
+    if (!left) {
+      await pause(100);
+      if (present(into, what)) left = putAll(what, answer, into);  // else the page has gone on with it
+    }
+    isFilling = false;
+    const problem = answer.refused ?? (answer.away ? plimWords.away : left && plimWords.left[left]);
+    if (!problem) close();
+    follow();
+    problem ? list?.say(problem) : look();
   }
 
-  const innermost = (event) => event.composedPath()[0];
-  addEventListener("focusin", (event) => event.isTrusted !== false && enter(innermost(event)), true);
-  addEventListener("focusout", () => setTimeout(() => document.hasFocus() && !document.activeElement?.matches?.("input") &&
-    !list && leave()), true);
+  /// Names what did not go in.
+  function putAll(what, answer, into) {
+    if (answer[what] == null) return null;
+    const now = present(into, what);
+    if (!now) return what;
+    if (what === "code") return putCode(now, answer.code) ? null : what;
+    if (what === "account") return put(now, answer.account) ? null : what;
+    const account = answer.account ? PlimForms.accountOf(now) : null;
+    const isIn = !account || put(account, answer.account);
+    return !put(now, answer.password) ? what : isIn ? null : "account";
+  }
+
+  /// The login that was picked on the step before goes on here, once the person looks at it.
+  async function goOn() {
+    const here = field;
+    await plimInFront();
+    if (here !== field) return;
+    const {name, codes} = await ask({next: kind});
+    if (name && here === field && !field.value) fill(kind, name, codes, field);
+  }
+
+  addEventListener("focusin", (event) => event.isTrusted && look(), true);
+  addEventListener("focusout", () => setTimeout(() => {
+    const active = plimActive();
+    if (document.hasFocus() && !list && !plimHosts.has(active) && !active?.matches("input")) leave();
+  }), true);
   addEventListener("keydown", (event) => {
-    if (!event.isTrusted || !field || innermost(event) !== field) return;
+    if (!event.isTrusted || !field || plimActive() !== field) return;
     const isForUs = list ? event.key === "Escape" ? (close(), true) : list.key(event.key)
       : event.key === "ArrowDown" && (open(), true);
     if (!isForUs) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   }, true);
-  addEventListener("mousedown", (event) => list && innermost(event) !== field && event.target !== layer?.host && close(), true);
-  for (const each of ["scroll", "resize"]) addEventListener(each, follow, {capture: true, passive: true});
+  addEventListener("mousedown", (event) => {
+    const target = event.composedPath()[0];
+    if (list && ![layer.host, field, field.getRootNode().host].includes(target)) close();
+  }, true);
+  for (const each of ["scroll", "resize", "transitionend", "animationend"]) {
+    addEventListener(each, () => (isUnseen ? look() : follow()), {capture: true, passive: true});
+  }
 
   /// A field may have the keyboard already, and forms are drawn late.
   const look = () => {
-    let active = document.activeElement;
-    while (active?.shadowRoot?.activeElement) active = active.shadowRoot.activeElement;
+    const active = plimActive();
     if (active instanceof HTMLInputElement) enter(active);
   };
   look();

@@ -1,12 +1,18 @@
-// The list of the vault that stands in a page. The page cannot look into it, and only the person's own hand works it.
+// The list of the vault that stands in a page. The page can neither look into it nor change its look, and only the
+// person's own hand works it.
 const plimWords = navigator.language.startsWith("ko")
   ? {fill: "plim으로 채우기", none: "이 사이트의 로그인이 금고에 없어요", away: "plim에 닿지 못했어요",
-     waits: "컴퓨터에서 본인 확인을 기다려요", passkey: "어느 패스키로 로그인할까요?"}
+     waits: "컴퓨터에서 본인 확인을 기다려요", passkey: "어느 패스키로 로그인할까요?",
+     hidden: "에이전트에게 숨긴 로그인", hiddenAbout: "고르면 plim의 창에 이름이 나와요",
+     left: {account: "아이디가 들어가지 않았어요", password: "암호가 들어가지 않았어요", code: "인증 코드가 들어가지 않았어요"}}
   : {fill: "Fill with plim", none: "The vault has no login for this site", away: "plim cannot be reached",
-     waits: "Waiting for you to confirm on this computer", passkey: "Which passkey signs you in?"};
+     waits: "Waiting for you to confirm on this computer", passkey: "Which passkey signs you in?",
+     hidden: "A login kept from agents", hiddenAbout: "Once you pick it, plim's window names it",
+     left: {account: "The account did not go in", password: "The password did not go in", code: "The code did not go in"}};
 
+// What is important in here comes before all that the page says, also of the place itself.
 const plimLook = `
-  :host { all: initial }
+  :host { all: initial !important; position: fixed !important; inset: 0 auto auto 0 !important }
   * { box-sizing: border-box; font: 13px system-ui, sans-serif; color: #eceff4 }
   .mark, .list { position: fixed; z-index: 2147483647 }
   .mark { width: 22px; height: 22px; padding: 0; border: 0; border-radius: 6px; background: #2b3038; cursor: pointer }
@@ -19,15 +25,62 @@ const plimLook = `
   .list button:hover, .list button.at { background: #343b46 }
   small { display: block; color: #a9b2c0 }`;
 
-/// A place for the vault's own things above a page.
+/// What an element stands in, out of shadow trees too.
+const plimAbove = (element) => element.assignedSlot ?? element.parentElement ?? element.getRootNode().host;
+
+/// The shadow tree of an element, also a closed one.
+const plimShadow = (element) => element.shadowRoot ?? (element.localName.includes("-") && element instanceof HTMLElement
+  ? chrome.dom?.openOrClosedShadowRoot(element) : null);
+
+/// The element with the keyboard, in shadow trees too.
+function plimActive() {
+  let active = document.activeElement;
+  for (let within; (within = active && plimShadow(active)?.activeElement);) active = within;
+  return active;
+}
+
+/// Resolves once the person has the page in front of them, with the keyboard in it.
+const plimInFront = () => new Promise((resolve) => {
+  const places = [[window, "focus"], [document, "visibilitychange"]];
+  const look = () => {
+    if (document.visibilityState !== "visible" || !document.hasFocus()) return;
+    for (const [place, news] of places) place.removeEventListener(news, look, true);
+    resolve();
+  };
+  for (const [place, news] of places) place.addEventListener(news, look, true);
+  look();
+});
+
+const plimHosts = new WeakSet();  // the places of the vault's own things
+
+/// A place for the vault's own things above a page. Where `near` stands in a dialog it is there too, right beside it: what
+/// is outside of an open one takes no click, or closes it.
 class PlimLayer {
-  constructor() {
+  constructor(near) {
     this.host = document.createElement("div");
+    this.host.popover = "manual";
+    plimHosts.add(this.host);
     this.root = this.host.attachShadow({mode: "closed"});
     const style = document.createElement("style");
     style.textContent = plimLook;
     this.root.append(style);
-    document.documentElement.append(this.host);
+    // A dialog may take a click here for one beside it.
+    for (const kind of ["pointerdown", "mousedown", "pointerup", "mouseup", "click"]) {
+      this.root.addEventListener(kind, (event) => event.stopPropagation());
+    }
+    this.stand(near);
+  }
+
+  /// Here, and above everything that the page shows now.
+  stand(near) {
+    let dialog = near, form = null;
+    while (dialog && !dialog.matches("dialog, [popover], [role=dialog], [role=alertdialog], [aria-modal=true]")) {
+      if (dialog.matches("form")) form = dialog;
+      dialog = plimAbove(dialog);
+    }
+    const beside = dialog && dialog !== near ? form ?? (near.closest("label") ?? near).parentNode : dialog;
+    (beside ?? [...document.querySelectorAll(":modal")].at(-1) ?? document.documentElement).append(this.host);
+    this.host.showPopover();
   }
 
   add(kind, name) {
@@ -40,25 +93,32 @@ class PlimLayer {
   remove() { this.host.remove(); }
 }
 
-/// Entries {title, about} to pick from, below a place in the window; `picked` gets the number of one.
+/// Entries {name, account, hidden} to pick from, below a place in the window; `picked` gets the number of one. Nothing
+/// is picked that the person cannot have seen.
 class PlimList {
+  static shortestLook = 250;  // milliseconds
+
   constructor(layer, place, picked) {
-    this.picked = picked;
     this.at = 0;
     this.box = layer.add("div", "list");
     this.box.setAttribute("role", "listbox");
     this.place = place;
+    this.picked = (number) => performance.now() - this.seen >= PlimList.shortestLook && picked(number);
+    this.watch = new IntersectionObserver((news) => {
+      this.seen = news.at(-1).isVisible ? this.seen ?? performance.now() : undefined;
+    }, {trackVisibility: true, delay: 100, threshold: [0, 0.5, 1]});
+    this.watch.observe(this.box);
   }
 
   show(entries) {
-    this.box.replaceChildren(...entries.map(({title, about}, number) => {
+    this.box.replaceChildren(...entries.map(({name, account, hidden}, number) => {
       const button = document.createElement("button");
       const small = document.createElement("small");
       button.tabIndex = -1;
       button.setAttribute("role", "option");
-      button.textContent = title;
-      small.textContent = about ?? "";
-      if (about) button.append(small);
+      button.textContent = hidden ? plimWords.hidden : account || name;
+      small.textContent = hidden ? plimWords.hiddenAbout : account ? name : "";
+      if (small.textContent) button.append(small);
       // The field keeps the keyboard.
       button.onmousedown = (event) => event.preventDefault();
       button.onclick = (event) => event.isTrusted && this.picked(number);
@@ -99,5 +159,8 @@ class PlimList {
     this.box.style.top = `${bottom + height + 8 < innerHeight ? bottom + 4 : Math.max(4, top - height - 4)}px`;
   }
 
-  remove() { this.box.remove(); }
+  remove() {
+    this.watch.disconnect();
+    this.box.remove();
+  }
 }

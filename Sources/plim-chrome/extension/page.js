@@ -1,37 +1,51 @@
 // Beside each page: hands its question for a passkey on, and in the person's copy of an agent's tab shows the agent's
 // hands and does what the agent asks there.
-window.addEventListener("message", (event) => {
+
+// One question of a load reaches the vault, and one more whenever the person has done something here: so a page does not
+// find out what the vault has. All other questions are the browser's.
+let mayAsk = true;
+for (const deed of ["pointerdown", "keydown"]) {
+  addEventListener(deed, (event) => (mayAsk ||= event.isTrusted), true);
+}
+
+window.addEventListener("message", async (event) => {
   const question = event.data?.plimPasskey;
   if (event.source !== window || !question || !event.ports[0]) return;
   const page = event.ports[0];
-  if (!chrome.runtime?.id) return page.postMessage({none: true});  // the extension was taken away meanwhile
-  const {kind, rpId, challenge, allow} = question;
-  const vault = chrome.runtime.connect({name: "passkey"});
-  let choice;
+  let vault, choice, isOver = false;
+  /// Why there is no passkey is not for the page to know.
   const end = (answer) => {
+    if (isOver) return;
+    isOver = true;
     choice?.remove();
-    page.postMessage(answer);
+    vault?.disconnect();
+    page.postMessage(answer?.credential ? answer : {none: true});
   };
+  page.onmessage = () => end();
+  if (mayAsk) await plimInFront();
+  if (isOver || !mayAsk || !chrome.runtime?.id) return end();  // without an id the extension was taken away meanwhile
+  mayAsk = false;
+  const {kind, rpId, challenge, allow} = question;
+  vault = chrome.runtime.connect({name: "passkey"});
   vault.onMessage.addListener((answer) => {
     if (!answer.choose) return end(answer);
     choice = choosePasskey(answer.choose, (chosen) => {
       choice.remove();
-      chosen ? vault.postMessage({kind, rpId, challenge, allow, chosen}) : end({none: true});
+      chosen ? vault.postMessage({kind, rpId, challenge, allow, chosen}) : end();
     });
   });
-  vault.onDisconnect.addListener(() => end({none: true}));
-  page.onmessage = () => vault.disconnect();
+  vault.onDisconnect.addListener(() => end());
   vault.postMessage({kind, rpId, challenge, allow});
 });
 
 /// The person says which of several passkeys signs in; nothing when they want none.
 function choosePasskey(passkeys, chosen) {
-  const layer = new PlimLayer();
+  const layer = new PlimLayer(plimActive());
   const middle = () => ({left: innerWidth / 2 - 150, top: innerHeight / 3, bottom: innerHeight / 3});
   const list = new PlimList(layer, middle, (number) => chosen(passkeys[number]?.credential));
   list.say(plimWords.passkey);
   const heading = list.box.firstChild;
-  list.show(passkeys.map(({name, account}) => ({title: account || name, about: account ? name : ""})));
+  list.show(passkeys);
   list.box.prepend(heading);
   const press = (event) => {
     if (!event.isTrusted) return;
@@ -41,7 +55,7 @@ function choosePasskey(passkeys, chosen) {
     event.stopImmediatePropagation();
   };
   addEventListener("keydown", press, true);
-  return {remove: () => (removeEventListener("keydown", press, true), layer.remove())};
+  return {remove: () => (removeEventListener("keydown", press, true), list.remove(), layer.remove())};
 }
 
 const longestText = 200000;
@@ -65,16 +79,52 @@ function show({kind, x, y, toX, toY}) {
   hand.rest = setTimeout(() => (hand.style.opacity = 0), 4000);
 }
 
-function click({x, y}) {
-  const at = {clientX: x * innerWidth, clientY: y * innerHeight};
-  const element = document.elementFromPoint(at.clientX, at.clientY);
-  if (!element) return {error: "nothing is there"};
-  for (const kind of ["pointerdown", "mousedown", "pointerup", "mouseup"]) {
-    const Kind = kind.startsWith("pointer") ? PointerEvent : MouseEvent;
-    element.dispatchEvent(new Kind(kind, {...at, bubbles: true, cancelable: true, composed: true, view: window}));
+/// What lies under a point of the window: the element itself, also in web components and in frames of this site.
+function elementAt(x, y) {
+  let element = document.elementFromPoint(x, y);
+  while (element) {
+    const shadow = element.click && chrome.dom.openOrClosedShadowRoot(element), within = shadow?.elementFromPoint(x, y);
+    if (within && within !== element && shadow.contains(within)) {
+      element = within;
+      continue;
+    }
+    if (!["IFRAME", "FRAME"].includes(element.tagName)) break;
+    const inside = element.contentDocument;
+    if (!inside || inside.defaultView.origin !== origin) {
+      return {error: "a frame of another site lies there, which the person has not lent"};
+    }
+    const box = element.getBoundingClientRect(), style = getComputedStyle(element);
+    const scale = box.width / element.offsetWidth || 1;
+    x = (x - box.left) / scale - element.clientLeft - parseFloat(style.paddingLeft);
+    y = (y - box.top) / scale - element.clientTop - parseFloat(style.paddingTop);
+    element = inside.elementFromPoint(x, y);
   }
+  return element ? {element, x, y} : {error: "nothing is there"};
+}
+
+/// The elements around one as they are drawn, itself first.
+function* around(element) {
+  for (; element; element = element.assignedSlot ?? element.parentElement ?? element.getRootNode().host) yield element;
+}
+
+function click({x, y}) {
+  const found = elementAt(x * innerWidth, y * innerHeight);
+  if (found.error) return found;
+  const {element} = found, view = element.ownerDocument.defaultView;
+  const controls = "button,input,select,textarea";
+  for (const each of around(element)) {
+    if ((each.matches("label") ? each.control : each)?.matches(`:is(${controls}):disabled`)) {
+      return {error: "it cannot be pressed now: it is disabled"};
+    }
+  }
+  const press = (kind) => {
+    const Kind = kind.startsWith("pointer") ? view.PointerEvent : view.MouseEvent;
+    const at = {clientX: found.x, clientY: found.y, bubbles: true, cancelable: true, composed: true, view};
+    element.dispatchEvent(new Kind(kind, at));
+  };
+  for (const kind of ["pointerdown", "mousedown", "pointerup", "mouseup"]) press(kind);
   element.focus?.();
-  element.click?.();
+  element.click ? element.click() : press("click");  // drawings have none
   return {clicked: (element.innerText || element.getAttribute("aria-label") || element.tagName).slice(0, 200)};
 }
 

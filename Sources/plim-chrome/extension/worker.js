@@ -44,6 +44,7 @@ function fillField(page, tab, origin, {fill, name, codes, picked, next}) {
     return page.postMessage(isNext ? {name: its.name, codes: its.steps.length > 0} : {});
   }
   askHost(page, {fill, name, origin}, (answer) => {
+    if (fill === "account" && answer.account != null) goOn(codes ? ["password", "code"] : ["password"]);
     if (fill === "password" && answer.password != null) goOn(codes ? ["code"] : []);
   });
 }
@@ -56,12 +57,12 @@ let relay;
 const siteOf = (url) => (URL.canParse(url ?? "") ? new URL(url).origin : null);
 
 /// In the person's copy of an agent's tab; fails when there is none. The page looks at its site too, as the person may
-/// be leaving it just then.
-async function inCopy(tab, message) {
+/// be leaving it just then. `at` is the site that the host names for a step.
+async function inCopy(tab, message, at) {
   const {copy, site} = tabs.get(tab) ?? {};
   const {url} = await chrome.tabs.get(copy ?? -1);
-  if (siteOf(url) !== site) throw new Error("the person is elsewhere");
-  return chrome.tabs.sendMessage(copy, {...message, site});
+  if (siteOf(url) !== site || (at !== undefined && at !== site)) throw new Error("the person or the agent is elsewhere");
+  return chrome.tabs.sendMessage(copy, {...message, site}, {frameId: 0});
 }
 
 /// A tab that left the site of its agent's is the person's own from then on, also when it comes back.
@@ -71,24 +72,35 @@ chrome.tabs.onUpdated.addListener((id, {url}) => {
   }
 });
 
+/// Where an agent's tab is now; without an address it has closed. What the person lent ends with the site that they
+/// lent.
 function tabIs({tab, url, who}) {
   const known = tabs.get(tab);
   if (known?.copy && siteOf(url) !== known.site) delete known.copy;
   tabs.delete(tab);
-  tabs.set(tab, {...known, url, who: who ?? known?.who});
+  if (url) tabs.set(tab, {...known, url, who: who ?? known?.who});
   if (tabs.size > mostTabs) tabs.delete(tabs.keys().next().value);
-  chrome.action.setBadgeText({text: String(tabs.size)});
+  showCount();
+}
+
+const showCount = () => chrome.action.setBadgeText({text: tabs.size ? String(tabs.size) : ""});
+
+/// Another host has come, or none: it knows nothing of these tabs.
+function startAnew() {
+  tabs.clear();
+  showCount();
 }
 
 async function carryOut({id, tab, op}) {
-  const result = await inCopy(tab, {op}).catch(() => null);
+  const result = await inCopy(tab, {op}, op.site ?? null).catch(() => null);
   // Without an answer the agent learns that the tab is not open here.
   if (result) relay?.postMessage({plimDone: {id, result}});
 }
 
 function follow() {
   relay = chrome.runtime.connectNative(host);
-  relay.onMessage.addListener(({plimTab, plimDo, plimPointer}) => {
+  relay.onMessage.addListener(({plimAnew, plimTab, plimDo, plimPointer}) => {
+    if (plimAnew) startAnew();
     if (plimTab) tabIs(plimTab);
     if (plimDo) carryOut(plimDo);
     if (plimPointer) inCopy(plimPointer.tab, {hand: plimPointer}).catch(() => {});
@@ -96,6 +108,7 @@ function follow() {
   relay.onDisconnect.addListener(() => {
     void chrome.runtime.lastError;
     relay = null;
+    startAnew();
     setTimeout(follow, 20000);
   });
   relay.postMessage({hands: true});
@@ -103,15 +116,19 @@ function follow() {
 follow();
 chrome.runtime.onStartup.addListener(() => {});  // so that this runs from the browser's start on
 
-// The list that the person opens. Only they open an agent's tab here: it is loaded as them.
+/// Opens an agent's tab here, where it is loaded as the person.
+async function lend(name) {
+  const {url} = tabs.get(name) ?? {};
+  if (!/^https?:/.test(url)) return;
+  const {id} = await chrome.tabs.create({url}), tab = tabs.get(name);
+  if (siteOf(tab?.url) === siteOf(url)) Object.assign(tab, {copy: id, site: siteOf(url)});
+}
+
+// The list that the person opens. Only they lend a tab.
 chrome.runtime.onMessage.addListener((message, sender, answer) => {
   if (sender.tab) return;
   if (message.open) {
-    const tab = tabs.get(message.open);
-    if (tab && /^https?:/.test(tab.url)) {
-      const site = siteOf(tab.url);
-      chrome.tabs.create({url: tab.url}).then(({id}) => Object.assign(tab, {copy: id, site}));
-    }
+    lend(message.open);
   } else {
     answer([...tabs].reverse().map(([id, {url, who}]) => ({id, url, who})));
   }

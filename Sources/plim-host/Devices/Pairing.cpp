@@ -90,7 +90,10 @@ PairResult::Outcome pair(Host& host, const PairRequest& request, const std::opti
 void pairRequested(Host& host, const std::function<void(MessageKind, const std::string&)>& answer,
                    const std::optional<std::string>& key, const std::string& payload) {
   if (const std::optional<PairRequest> request = decode<PairRequest>(payload)) {
-    answer(MessageKind::pairResult, encode(PairResult{pair(host, *request, key)}));
+    const PairResult result{pair(host, *request, key)};
+    // From the moment in which the device hears it, agents can ask there.
+    if (host.seen && result.outcome == PairResult::Outcome::paired) *host.seen = true;
+    answer(MessageKind::pairResult, encode(result));
   }
 }
 

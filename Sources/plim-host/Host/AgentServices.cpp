@@ -3,6 +3,7 @@
 #include "Desktop/Session/Session.h"
 #include "PlimCore/Outline/IDRun.h"
 #include "PlimHost/Browser/BrowserFile.h"
+#include "PlimHost/Door/MCPListener.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Person/OwnLanguage.h"
 #include "PlimHost/Shell/ShellRun.h"
@@ -53,7 +54,9 @@ struct Door {
           services.passes = &passes;
           return std::move(services);
         }()),
-        server("dev", toolsOf(runner), runner, names),
+        server("dev", toolsOf(runner), runner, names,
+               runner.door == PlimCore::AgentDoor::remote ? MCPListener::mostFromElsewhere
+                                                          : System::Server::mostConnections()),
         cutOff(folder, [&guard] {
           Base::runGuarded("settings guard", [&] { guard.look(); });
           ShellRun::endLapsed();
@@ -79,8 +82,8 @@ struct AgentServices::Parts {
   Credentials credentials{ground, secrets, answers, records.cards};
   HostHandoffs handoffs{ground, secrets, answers, credentials};
   VaultInputHost input{ground, secrets, answers, credentials};
-  FileExchange files{ground};
-  HostFill fill{ground, secrets, answers, desktop, ownLanguage()};
+  FileExchange files{ground, core.core};
+  HostFill fill{ground, secrets, answers, desktop, core, ownLanguage()};
 
   /// Each adds itself to the doors, in this order.
   const std::vector<Capability*> capabilities = {

@@ -1,6 +1,9 @@
 #include "plim-host/Host/Credentials.h"
 
+#include <algorithm>
+
 #include "PlimCore/Records/AgentCall.h"
+#include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Door/RemoteDoorFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Person/PairHost.h"
@@ -31,7 +34,12 @@ Credentials::Credentials(const Ground& ground, const HostSecrets& secrets, Perso
               .desk = answers.desk,
               .agentKeys = &keys,
               .cards = &history,
-              .mirror = &mirror}),
+              .mirror = &mirror,
+              .isPaired =
+                  [](const std::string& key) {
+                    const PairingStore::Devices paired = PairingStore::known();
+                    return std::ranges::find(paired, key, &PlimCore::DeviceRoster::Device::key) != paired.end();
+                  }}),
       guard(ground.policy, ground.clock),
       pairFile(ground.folder, logLine),
       pairWindow(ground.policy, ground.clock, ground.wall) {}

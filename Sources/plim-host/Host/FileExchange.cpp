@@ -1,17 +1,21 @@
 #include "plim-host/Host/FileExchange.h"
 
+#include "PlimCore/Session/SessionCore.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimMCP/Runner/CoreRunner.h"
 #include "plim-host/Loop/AgentSeen.h"
 
 namespace plim_host {
 
-FileExchange::FileExchange(const Ground& ground)
+FileExchange::FileExchange(const Ground& ground, const PlimCore::SessionCore& core)
     : disk(ground.policy),
-      links(disk, ground.clock, ground.policy, [post = ground.post](const std::string& path, size_t bytes) {
-        logLine("files: " + std::to_string(bytes) + " bytes arrived at " + path);
-        post(agentSeen({.acted = {"remote", "fileArrived", std::nullopt}}));
-      }) {}
+      links(
+          disk, ground.clock, ground.policy,
+          [post = ground.post](const std::string& path, size_t bytes) {
+            logLine("files: " + std::to_string(bytes) + " bytes arrived at " + path);
+            post(agentSeen({.acted = {"remote", "fileArrived", std::nullopt}}));
+          },
+          [&core] { return core.agentsStopped(); }) {}
 
 void FileExchange::equip(PlimMCP::RunnerServices& tools) {
   if (tools.door == PlimCore::AgentDoor::remote) tools.files = &links;

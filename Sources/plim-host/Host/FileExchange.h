@@ -5,11 +5,15 @@
 #include "plim-host/Host/Capability.h"
 #include "plim-host/Host/Ground.h"
 
+namespace PlimCore {
+class SessionCore;
+}
+
 namespace plim_host {
 
 /// Files that agents from elsewhere take and bring.
 struct FileExchange : Capability {
-  explicit FileExchange(const Ground& ground);
+  FileExchange(const Ground& ground, const PlimCore::SessionCore& core);
 
   void equip(PlimMCP::RunnerServices& tools) override;
   void extend(PlimMCP::ToolDoor& door, PlimCore::AgentDoor which) override;

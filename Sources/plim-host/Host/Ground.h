@@ -5,6 +5,7 @@
 #include "Base/Files/Files.h"
 #include "Base/Time/Clock.h"
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimHost/Owner/OwnerTurns.h"
 #include "PlimHost/Service/ServicesFile.h"
 #include "System/HTTPS/Client.h"
 #include "plim-host/Loop/Event.h"
@@ -28,6 +29,7 @@ struct Ground {
   const Base::Clock& clock = Base::monotonicClock();
   const Base::WallClock& wall = Base::systemWallClock();
   const Base::Path folder = PlimCore::PlimFolder::path();
+  const std::unique_ptr<OwnerTurns> ownerTurns = std::make_unique<OwnerTurns>();
 };
 
 }  // namespace plim_host

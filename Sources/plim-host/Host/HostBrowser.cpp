@@ -1,10 +1,10 @@
 #include "plim-host/Host/HostBrowser.h"
 
 #include "PlimCore/Browser/BlockRule.h"
-#include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Person/TypedCaptcha.h"
 #include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Files/FileDisk.h"
+#include "PlimHost/Fill/ChromeHelper.h"
 #include "PlimHost/Log/Log.h"
 #include "plim-host/Devices/BrowserViews.h"
 #include "plim-host/Host/HostSecrets.h"
@@ -40,15 +40,17 @@ struct BlockCard {
   PlimMCP::PhoneCard card;
 };
 
-PlimBrowserEngine::BrowserPerson person(const Ground& ground, PersonAnswers& answers, PlimCore::KeyFileHolder& keys) {
+PlimBrowserEngine::BrowserPerson person(const Ground& ground, PersonAnswers& answers, FileFilter& secrets) {
   const auto& apps = ground.launch.agentApps;
-  const bool ownChrome = !apps || apps->contains(std::string(PlimCore::PlimBrowser::personsChrome));
+  const ChromeHelper::Browser* own = ChromeHelper::installed();
+  const bool ownChrome = own && (!apps || apps->contains(own->app));
   return {
       // The person's rules are read each time: a change counts from the next block on.
       .way =
           [ownChrome](const PlimCore::Block& block) {
             return PlimCore::BlockRule::way(block, BrowserFile::load(), ownChrome);
           },
+      .ownChrome = own ? own->app : "",
       .getsCards = [&answers] { return answers.seen.load(); },
       .ask =
           [&confirmer = answers.confirmer](const auto& question, const auto& choices, const auto& sight, double wait) {
@@ -77,13 +79,18 @@ PlimBrowserEngine::BrowserPerson person(const Ground& ground, PersonAnswers& ans
                                      choice ? std::optional(PlimMCP::CardDesk::Tap{.device = by}) : std::nullopt);
           },
       .turn = [post = ground.post](const auto& turn, const auto& asked) { post(browserTurned(turn, asked)); },
-      .holdKey = [&keys](const std::string& text) { return keys.hold(text); }};
+      .holdKey = [&secrets](const std::string& text) { return secrets.hold(text); },
+      .typedPassword =
+          [&secrets](const std::string& password, const std::string& address) {
+            const auto site = PlimCore::WebOrigin::of(address);
+            if (site) secrets.drop(secrets.give(password, PlimCore::SignInPlace::page(*site)));
+          }};
 }
 
 /// A tab as the extension in the person's browser is told of it.
-std::string opened(const std::string& tab, const std::string& address) {
+std::string told(const std::string& tab, const std::string& address, const std::string& who) {
   Base::JSON::Object it = {{"tab", tab}, {"url", address}};
-  if (const PlimCore::Actor* who = PlimCore::Actor::current.get()) it["who"] = who->name();
+  if (!who.empty()) it["who"] = who;
   return Base::JSON{{"plimTab", std::move(it)}}.encoded();
 }
 
@@ -107,7 +114,8 @@ HostBrowser::HostBrowser(const Ground& ground, HostSecrets& secrets, PersonAnswe
                .quiet = [this, &ground](std::string_view host) { return hiding(ground, host); },
                .keepPasskey = [this](const auto& passkey, const auto& key) { return passkeys.keep(passkey, key); },
                .pointed = [this](const auto& step) { hands.add(Base::toJSON(step).encoded()); },
-               .opened = [this](const auto& tab, const auto& address) { hands.add(opened(tab, address)); }}) {}
+               .told = [this](const auto& tab, const auto& address,
+                              const auto& who) { hands.add(told(tab, address, who)); }}) {}
 
 std::string HostBrowser::hiding(const Ground& ground, std::string_view host) {
   if (!BrowserFile::load().ads) return {};

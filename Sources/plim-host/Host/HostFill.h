@@ -10,6 +10,7 @@
 
 namespace plim_host {
 
+struct AgentCore;
 struct AgentDesktop;
 struct HostBrowser;
 struct HostSecrets;
@@ -19,7 +20,7 @@ struct PersonAnswers;
 /// in the person's. Only the host that starts at login answers them.
 struct HostFill {
   HostFill(const Ground& ground, HostSecrets& secrets, PersonAnswers& answers, AgentDesktop& desktop,
-           PlimWords::Lang language);
+           const AgentCore& core, PlimWords::Lang language);
 
   const System::OwnerCheck check;
   OwnerProgram windows;

@@ -10,6 +10,7 @@
 #include "PlimHost/Owner/MacOwner.h"
 #include "PlimHost/Service/Launcher.h"
 #include "PlimHost/Service/ServiceCommands.h"
+#include "PlimHost/Shell/ShellRun.h"
 #include "System/Processes/EndSignals.h"
 #include "plim-host/Devices/BrowserViews.h"
 #include "plim-host/Devices/DeviceSessions.h"
@@ -86,7 +87,7 @@ struct Ends {
 void runWithWindows(HostLoop& loop, const MenuCommands::Services& services, const Ends& ends) {
   auto& [host, agents, windows, port, end] = services;
   const System::OwnerCheck check;
-  MacOwner owner(check, windows.ownerWindows());
+  MacOwner owner(check, windows.ownerWindows(), *agents.ground().ownerTurns);
   host.ownScreen = OwnScreen{.words = [&]() -> VaultWindows& { return windows.vaultWindows(); },
                              .confirm = [&](const std::string& reason) { return owner.confirm(reason); }};
   MenuBar menuBar(host, windows.menuWindows(), owner);
@@ -165,6 +166,7 @@ void runHost(const Launch& launch) {
     // They work with the screen.
     host.reads.reset();
     endWork(host);
+    ShellRun::endAll();  // while the doors are open, so that agents read what became of their commands
   };
   if (const std::unique_ptr<HostWindows> windows = windowsOf(host)) {
     traceFocus(*windows, host, screen);

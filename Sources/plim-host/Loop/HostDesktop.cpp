@@ -14,6 +14,7 @@
 #include "PlimHost/Input/SeeThroughInput.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Windows/HiddenWindows.h"
+#include "PlimHost/Windows/OwnProgram.h"
 
 namespace plim_host {
 using PlimWords::phrase;
@@ -22,9 +23,10 @@ HostDesktop::HostDesktop(const PlimCore::Policy& policy)
     : timer(Base::monotonicClock()),
       session(Desktop::makeSession(PlimCore::PlimFolder::path() / "flags.json", logLine)),
       windows(Desktop::makeWindows()),
-      apps(Desktop::makeApps(*windows, [this] { return session->locked(); })),
+      apps(Desktop::makeApps(
+          *windows, [this] { return session->locked(); }, isLentBrowser)),
       accessibility(Desktop::makeAccessibility(policy.agentAXTimeout, *windows)),
-      input(std::make_unique<SeeThroughInput>(Desktop::makeInput(), *windows, HiddenWindows::holds)),
+      input(std::make_unique<SeeThroughInput>(Desktop::makeInput(), *windows, timer, HiddenWindows::holds)),
       clipboard(Desktop::makeClipboard()),
       capture(Desktop::makeCapture(*windows, HiddenWindows::holds, [this] { return session->locked(); })),
       text(Desktop::makeTextReader(timer)) {}

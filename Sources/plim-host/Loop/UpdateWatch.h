@@ -28,11 +28,12 @@ struct UpdateWatch {
   std::optional<PlimCore::MacUpdate::Release> latest = {};  ///< the newest that the feed told of
   std::optional<double> lastLooked = {};
   bool looking = false;
-  bool lookAsked = false;            ///< the person wants to know now, also where the host does not look by itself
-  std::optional<Ready> ready = {};   ///< downloaded and checked
-  bool working = false;              ///< a download or an installation is under way
-  std::optional<double> since = {};  ///< when the download began
-  bool asked = false;                ///< the person wants it now
+  bool lookAsked = false;             ///< the person wants to know now, also where the host does not look by itself
+  std::optional<Ready> ready = {};    ///< downloaded and checked
+  std::optional<double> asking = {};  ///< since when the person's answers hold it up
+  bool working = false;               ///< a download or an installation is under way
+  std::optional<double> since = {};   ///< when the download began
+  bool asked = false;                 ///< the person wants it now
   std::optional<int64_t> failedBuild = {};
   std::string problem = {},
               lookProblem = {};  ///< of the last installation and the last look; empty when they went well

@@ -121,15 +121,6 @@ std::vector<HostOption> keyRows(const Host& host, Lang lang) {
   return all.empty() ? noKeys(lang) : all;
 }
 
-/// `what` as it stands behind the key in the row's id.
-std::optional<Step> stepOf(std::string_view what, bool on) {
-  constexpr std::string_view shelf = "shelf.", item = "item.";
-  if (what == "names") return Step::names(on);
-  if (what.starts_with(shelf)) return Step::shelf(std::string(what.substr(shelf.size())), on);
-  if (what.starts_with(item)) return Step::item(std::string(what.substr(item.size())), on);
-  return std::nullopt;
-}
-
 void pickKey(Host&, const PlimProtocol::ChangeOption& change, const std::string& who) {
   const std::string below = change.id.substr(std::min(change.id.size(), keysID.size() + 1));
   const size_t dot = below.find('.');
@@ -140,7 +131,7 @@ void pickKey(Host&, const PlimProtocol::ChangeOption& change, const std::string&
     return logLine("agent key " + id + " cut off by " + who);
   }
   const bool on = change.value == "open";
-  const std::optional<Step> step = on || change.value == "close" ? stepOf(what, on) : std::nullopt;
+  const std::optional<Step> step = on || change.value == "close" ? AgentKeyFile::stepOf(what, on) : std::nullopt;
   if (!step) return;
   keyFile().step(id, *step);
   logLine("agent key " + id + ": " + what + (on ? " opened by " : " closed by ") + who);

@@ -2,6 +2,7 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/SwitchStore.h"
 #include "PlimCore/Vault/VaultValue.h"
+#include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/VaultDesk/VaultBrowser.h"
 #include "PlimProtocol/Messages/OptionPages.h"
@@ -11,7 +12,6 @@
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
 #include "plim-host/Options/VaultDialogs.h"
-#include "plim-host/Start/LaunchFile.h"
 
 /// Passwords that another one took the place of, to be put back where a site refused that.
 namespace plim_host {

@@ -7,6 +7,7 @@
 #include "PlimCore/Vault/SwitchStore.h"
 #include "PlimHost/Fill/ChromeHelper.h"
 #include "PlimHost/Fill/CredentialIDs.h"
+#include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Service/ServiceCommands.h"
 #include "PlimHost/Vault/VaultFile.h"
@@ -23,7 +24,6 @@
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
 #include "plim-host/Options/VaultReads.h"
-#include "plim-host/Start/LaunchFile.h"
 
 /// How the vault reaches password fields here and on an iPhone.
 namespace plim_host {

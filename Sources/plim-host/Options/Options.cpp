@@ -11,6 +11,7 @@
 #include "Base/UnlessEmpty.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Devices/Guards.h"
+#include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/MessageKind.h"
@@ -19,7 +20,6 @@
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Options/OptionEntry.h"
 #include "plim-host/Options/VaultReads.h"
-#include "plim-host/Start/LaunchFile.h"
 
 namespace plim_host {
 namespace {
@@ -131,9 +131,11 @@ std::optional<Outcome> changed(Host& host, const ChangeOption& change, const std
       }
     } else {
       const Guards::Levels guards = Guards::levels();
-      const auto client = host.clients.find(asker.device.value_or(0));
       entry->pick(host, change, who);
-      Guards::note(guards, client != host.clients.end() ? client->second.key : std::nullopt);
+      Guards::note(guards, keyOf(host, asker));
+      // It gets them in any case, so that a switch shows what became of it.
+      const auto client = host.clients.find(asker.device.value_or(0));
+      if (client != host.clients.end()) client->second.options.reset();
     }
   } catch (const std::exception& error) {
     outcome = thrown(error);

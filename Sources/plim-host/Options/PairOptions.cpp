@@ -1,6 +1,7 @@
 #include "Base/Time/LocalDate.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Keys/AgentKeyFile.h"
+#include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Person/MachineFile.h"
 #include "PlimMCP/Pairing/PairWindow.h"
@@ -10,7 +11,6 @@
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
-#include "plim-host/Start/LaunchFile.h"
 
 namespace plim_host {
 namespace {

@@ -8,6 +8,7 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Devices/LetIn.h"
 #include "PlimHost/Devices/PairingStore.h"
+#include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/OptionPages.h"
 #include "PlimProtocol/Messages/Options.h"
@@ -18,7 +19,6 @@
 #include "plim-host/Loop/VaultCheck.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
-#include "plim-host/Start/LaunchFile.h"
 
 namespace plim_host {
 namespace {
@@ -35,11 +35,11 @@ using Device = PlimCore::DeviceRoster::Device;
 
 constexpr const char* takeBack = "takeBack";
 
-LetIn letInBy(const Device& device, const Host& host) {
-  const auto& seats = host.vaultShown.snapshot->seats;
-  const auto* all = seats ? seats->read() : nullptr;
-  return LetIn::by(device, all ? *all : LetIn::Seats());
+LetIn letInBy(const Device& device, const VaultSnapshot& vault) {
+  const auto* seats = vault.seats ? vault.seats->read() : nullptr;
+  return LetIn::by(device, seats ? *seats : LetIn::Seats(), vault.names.read());
 }
+LetIn letInBy(const Device& device, const Host& host) { return letInBy(device, *host.vaultShown.snapshot); }
 
 std::string listed(const std::vector<PlimWords::Phrase>& names, Lang lang) {
   std::vector<std::string> texts;
@@ -90,13 +90,14 @@ std::function<void()> forget(Host& host, const ChangeOption& change, const std::
   std::ranges::copy(PairingStore::forgotten(), std::back_inserter(all));
   const auto device = std::ranges::find_if(all, [&](const Device& each) { return change.id.starts_with(idOf(each)); });
   if (device == all.end()) return {};
-  const LetIn letIn = letInBy(*device, host);
-  const bool takesBack = change.value == takeBack || letIn.names().empty();
-  return [device = *device, letIn, takesBack, shared = host.vault.shared, who] {
+  const bool takesBack = change.value == takeBack || letInBy(*device, host).names().empty();
+  return [device = *device, takesBack, snapshot = host.vaultShown.snapshot, &vault = host.vault, who] {
     PairingStore::forget(device.key);
     logLine("device " + device.name + " forgotten by " + who);
     if (!takesBack) return;
-    const std::vector<PlimWords::Phrase> stayed = letIn.takeBack(shared.get());
+    // From now on it lets nobody in; all that it did until then is there.
+    const std::vector<PlimWords::Phrase> stayed =
+        letInBy(device, *snapshot).takeBack(vault.shared.get(), vault.store.get());
     if (stayed.empty()) return PairingStore::dropForgotten(device.key);
     throw OptionRefused([=](Lang lang) {
       return say(phrase("%@을(를) 잊었지만, 거두지 못한 것이 있어요: %@", device.name, listed(stayed, lang)), lang);

@@ -4,12 +4,12 @@
 
 #include "Base/Text/Hash.h"
 #include "Base/Text/Text.h"
+#include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimProtocol/Messages/OptionPages.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
-#include "plim-host/Start/LaunchFile.h"
 
 namespace plim_host {
 namespace {

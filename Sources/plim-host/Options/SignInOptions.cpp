@@ -11,6 +11,7 @@
 #include "PlimCore/Records/AgentWords.h"
 #include "PlimHost/Keys/GrantFile.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimMCP/SignIn/SignIn.h"
 #include "PlimProtocol/Messages/OptionPages.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostDesktop.h"
@@ -39,20 +40,21 @@ HostOption nobody(Lang lang) {
   return row;
 }
 
-PlimWords::Phrase stateOf(const Grants::Grant& grant) {
+PlimWords::Phrase stateOf(const Grants::Grant& grant, const std::optional<double>& used) {
   const std::string made = Base::localDay({grant.made});
-  if (!grant.used) return phrase("%@에 로그인", made);
-  return phrase("%@ · %@에 로그인, %@에 마지막으로 씀", grant.asker, made, Base::localText({*grant.used}));
+  if (!used) return phrase("%@에 로그인", made);
+  return phrase("%@ · %@에 로그인, %@에 마지막으로 씀", grant.asker, made, Base::localText({*used}));
 }
 
-std::vector<HostOption> signInRows(const Host&, Lang lang) {
+std::vector<HostOption> signInRows(const Host& host, Lang lang) {
   const RowChoice revoke = {"revoke", "끊기",
                             "이 로그인의 토큰을 바로 거절해요. 다시 쓰려면 폰에서 새로 허용해야 해요"};
   std::vector<HostOption> rows;
   for (const Grants::Grant& grant : grantFile().load()) {
     const std::string name = grant.client ? PlimCore::AgentWords::name(*grant.client, lang) : grant.asker;
     RowPlace place{fmt::format("{}.{}", signIns, grant.id), agent, name, signInSection};
-    rows.push_back(place.row(lang, say(stateOf(grant), lang)));
+    rows.push_back(
+        place.row(lang, say(stateOf(grant, host.signIn ? host.signIn->grants().lastUse(grant) : grant.used), lang)));
     rows.back().action = revoke.in(lang);
     rows.back().action->confirm = say(phrase("%@ 로그인을 끊을까요? 지금 이걸로 일하는 에이전트가 멈춰요", name), lang);
   }

@@ -5,7 +5,10 @@
 #include "PlimCore/Secrets/SecretRef.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/SwitchStore.h"
+#include "PlimHost/Devices/Guards.h"
+#include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Vault/DescribeAnew.h"
 #include "PlimHost/VaultDesk/VaultBrowser.h"
 #include "PlimProtocol/Messages/Keeping.h"
 #include "PlimProtocol/Messages/OptionPages.h"
@@ -18,7 +21,6 @@
 #include "plim-host/Options/OptionRows.h"
 #include "plim-host/Options/VaultDialogs.h"
 #include "plim-host/Options/VaultReads.h"
-#include "plim-host/Start/LaunchFile.h"
 
 namespace plim_host {
 namespace {
@@ -176,21 +178,15 @@ std::vector<RowChoice> choicesOf(const Scope& scope, const Host& host) {
       "어디서든 가려요");
 }
 
-/// Changes the one thing that was picked on the item as it is by then; several picks follow each other.
-void describeAnew(PlimCore::SecretStore& store, const Scope& scope, const std::string& name, const std::string& picked,
-                  const std::string& who) {
-  const std::optional<VaultItem> now = store.asOne([&](PlimCore::SecretStore& store) -> std::optional<VaultItem> {
-    const std::vector<KeptSecret> items = store.items();
-    const KeptSecret* kept = PlimCore::current(items, name);
-    if (!kept) return std::nullopt;
-    VaultItem item = kept->item;
-    scope.set(item, picked);
-    store.describe(item);
-    return item;
-  });
-  if (!now) return;
-  logLine("vault: " + name + " for agents: " + std::string(Base::textOf(now->agents)) +
-          (now->hold ? ", a yes stands a while" : "") + (now->plain ? ", no secret" : "") + ", by " + who);
+/// Changes the one thing that was picked; several picks follow each other. `device` is the key of the one that asked.
+void pickScope(PlimCore::SecretStore& store, const Scope& scope, const std::string& name, const std::string& picked,
+               const std::string& who, const std::optional<std::string>& device) {
+  const auto described = describeAnew(store, name, [&](VaultItem& item) { scope.set(item, picked); });
+  if (!described) return;
+  const VaultItem& now = described->now;
+  Guards::note(Guards::levelsOf(described->before), Guards::levelsOf(now), device);
+  logLine("vault: " + name + " for agents: " + std::string(Base::textOf(now.agents)) +
+          (now.hold ? ", a yes stands a while" : "") + (now.plain ? ", no secret" : "") + ", by " + who);
 }
 
 HostOptionEntry scopeEntry(const Scope& scope) {
@@ -207,14 +203,15 @@ HostOptionEntry scopeEntry(const Scope& scope) {
     }
     return rows;
   };
-  auto later = [&scope](Host& host, const ChangeOption& change, const std::string& who) -> Work {
+  auto later = [&scope](Host& host, const ChangeOption& change, const std::string& who,
+                        const OptionAsker& asker) -> Work {
     const std::string name = change.id.substr(change.id.find('.') + 1);
-    return [&store = *host.vault.store, &scope, name, picked = change.value, who] {
-      describeAnew(store, scope, name, picked, who);
+    return [&store = *host.vault.store, &scope, name, picked = change.value, who, device = keyOf(host, asker)] {
+      pickScope(store, scope, name, picked, who, device);
     };
   };
   auto basis = [](const Host& host) { return RowBasis{host.vaultShown.snapshot}; };
-  return {.id = scope.id, .rows = rows, .later = later, .basis = basis, .many = true};
+  return {.id = scope.id, .rows = rows, .laterFor = later, .basis = basis, .many = true};
 }
 
 }  // namespace

@@ -2,11 +2,11 @@
 
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Devices/PairingStore.h"
+#include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimMCP/Approval/PhoneConfirmer.h"
 #include "PlimVault/Book/VaultCodes.h"
 #include "PlimVault/Shared/E2EStore.h"
-#include "plim-host/Start/LaunchFile.h"
 
 namespace plim_host {
 

@@ -4,6 +4,7 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Approval/ApprovalsFile.h"
 #include "PlimHost/History/LogWords.h"
+#include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Vault/VaultFile.h"
 #include "PlimProtocol/Messages/OptionPages.h"
@@ -14,7 +15,6 @@
 #include "plim-host/Loop/VaultCheck.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
-#include "plim-host/Start/LaunchFile.h"
 
 namespace plim_host {
 namespace {

@@ -4,6 +4,7 @@
 #include "Base/Text/URL.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/SwitchStore.h"
+#include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Vault/VaultFile.h"
 #include "PlimProtocol/Messages/OptionPages.h"
@@ -15,7 +16,6 @@
 #include "plim-host/Loop/VaultCheck.h"
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
-#include "plim-host/Start/LaunchFile.h"
 
 /// Where the vault lies, and the way on when that place cannot be read.
 namespace plim_host {

@@ -6,6 +6,7 @@
 
 #include "Base/Threads/Mailbox.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/VaultDesk/VaultWindows.h"
 #include "PlimVault/Book/VaultCodes.h"
@@ -15,7 +16,6 @@
 #include "plim-host/Loop/HostVault.h"
 #include "plim-host/Options/VaultJoins.h"
 #include "plim-host/Options/VaultReads.h"
-#include "plim-host/Start/LaunchFile.h"
 
 namespace plim_host {
 namespace {

@@ -158,6 +158,8 @@ static bool loosens(const Arguments& arguments) {
   const std::string& word = arguments[0];
   if (word == "pair") return true;
   if (arguments.size() < 2) return false;  // it only shows something
+  // It puts settings back to what they were, and most files do not tell that from a new choice.
+  if (word == "forget") return std::ranges::find(arguments, "--keep") == arguments.end();
   // In an agent's command the new host would end with the old one, so nobody is asked there. "load" is a part of the
   // others, for which the person was asked.
   if (word == "service") return arguments[1] != "load" && !System::isInAgentShell(getpid());

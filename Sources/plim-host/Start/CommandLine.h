@@ -8,8 +8,8 @@
 #include <string_view>
 #include <vector>
 
+#include "PlimHost/Launch/LaunchFile.h"
 #include "System/Crypto/Certificates.h"
-#include "plim-host/Start/LaunchFile.h"
 
 namespace plim_host {
 

@@ -17,6 +17,7 @@
 #include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Door/RelayDoor.h"
 #include "PlimHost/Door/RemoteDoorFile.h"
+#include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Person/OwnLanguage.h"
 #include "PlimHost/Service/HostService.h"
@@ -28,7 +29,6 @@
 #include "plim-host/Loop/HostDesktop.h"
 #include "plim-host/OwnWindows/HostWindows.h"
 #include "plim-host/Start/Doorbell.h"
-#include "plim-host/Start/LaunchFile.h"
 #include "plim-host/Start/OneHost.h"
 
 namespace plim_host {

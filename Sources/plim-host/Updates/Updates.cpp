@@ -8,6 +8,7 @@
 #include "PlimHost/Service/ServiceCommands.h"
 #include "PlimHost/Updates/AppUpdater.h"
 #include "PlimHost/Updates/UpdateFile.h"
+#include "PlimMCP/Approval/PhoneConfirmer.h"
 #include "plim-host/Loop/AgentSeen.h"
 #include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/Host.h"
@@ -152,11 +153,13 @@ void updateStep(Host& host) {
   // Whoever asks for an update gets the newest.
   if (watch.working || !watch.latest || (watch.asked && watch.looking)) return;
   const int64_t build = watch.latest->build;
+  const bool isReady = watch.ready && watch.ready->build == build;
+  const bool isHeld = isReady && MacUpdate::waitsForAnswers(watch.asking, host.confirmer.desk().hasCards(), now());
   switch (MacUpdate::next({.running = updatedBuild(),
                            .latest = build,
-                           .ready = watch.ready && watch.ready->build == build,
+                           .ready = isReady,
                            .mode = mode,
-                           .busy = isBusy(host),
+                           .busy = isHeld || isBusy(host),
                            .asked = watch.asked,
                            .failed = watch.failedBuild == build})) {
     case MacUpdate::Next::nothing:

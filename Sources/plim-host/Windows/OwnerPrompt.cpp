@@ -55,7 +55,6 @@ QDialog* passwordDialog(const OwnerQuestion& question, const OwnerWindows::Answe
 }  // namespace
 
 void OwnerPrompt::askPassword(const OwnerQuestion& question, Answer answer) {
-  closePassword();
   later(this, [this, question, answer = std::move(answer)] {
     asking_ = passwordDialog(question, answer);
     bringToFront(*asking_);

@@ -378,7 +378,8 @@ TEST_F(PersonsTurnTest, ChoosesFromListsAndTypesDates) {
   show(
       R"(<body style="margin:0"><select aria-label=Color style="position:absolute;left:0;top:0;width:640px;height:80px">
     <option>Red<option style="height:200px">Green</select>
-    <input type=date aria-label=Day style="position:absolute;left:0;top:600px;width:640px;height:80px">)");
+    <input type=date aria-label=Day style="position:absolute;left:0;top:600px;width:640px;height:80px"
+      onchange="document.title = this.value">)");
   Base::Task waiting("agent", [&] { browser->reported({.kind = PlimCore::BlockKind::action}, "m1"); });
   begins("action");
   tap(0.25, 0.05);
@@ -387,7 +388,43 @@ TEST_F(PersonsTurnTest, ChoosesFromListsAndTypesDates) {
   hand({.tab = "m1", .kind = Hand::Kind::text, .text = "01312027"});
   hand({.tab = "m1", .kind = Hand::Kind::done});
   waiting.join();
-  EXPECT_THAT(outline(), testing::AllOf(HasSubstr("\"Color\" = \"Green\""), HasSubstr("\"Day\" = \"2027-01-31\"")));
+  EXPECT_THAT(outline(), HasSubstr("\"Color\" = \"Green\""));
+  EXPECT_EQ(browser->focus("m1")->window, "2027-01-31");
+}
+
+/// What they typed is for the page alone: its fields hide it, and passwords are known wherever a page repeats them.
+TEST_F(PersonsTurnTest, TypesWhatNoAgentReads) {
+  const std::string at = "style='position:absolute;left:0;width:640px;height:80px;top:";
+  serve("/in", "<p>Welcome</p>");
+  show("<body style='margin:0'><input aria-label=Street " + at + "0'><input id=pw type=password aria-label=Word " + at +
+       "200px' onkeydown=\"if (event.key === 'Enter') this.value === 'right horse 7' ? location = '/in' "
+       ": this.value = ''\"><button onclick=\"pw.type = 'text'\" " +
+       at + "400px'>Show</button>");
+  Base::Task waiting("agent", [&] { browser->reported({.kind = PlimCore::BlockKind::signIn}, "m1"); });
+  begins("sign_in");
+  const auto type = [&](const std::string& text) {
+    for (char each : text)
+      browser->hand({.tab = "m1", .kind = Hand::Kind::text, .text = std::string(1, each)}, "Phone");
+  };
+  const auto press = [&](const char* key) {
+    browser->hand({.tab = "m1", .kind = Hand::Kind::key, .text = key}, "Phone");
+  };
+  tap(0.1, 0.05);
+  type("Elm Road 5");
+  tap(0.1, 0.3);
+  type("wrong horse");
+  press("return");
+  type("right horse");
+  tap(0.1, 0.55);
+  tap(0.45, 0.3);
+  type(" 78");
+  press("delete");
+  EXPECT_THROW(browser->close("m1"), PlimCore::BrowserBlocked) << "while the person works there";
+  browser->hand({.tab = "m1", .kind = Hand::Kind::done}, "Phone");
+  waiting.join();
+  EXPECT_THAT(outline(), testing::AllOf(testing::Not(HasSubstr("Elm")), testing::Not(HasSubstr("horse"))));
+  std::lock_guard hold(lock);
+  EXPECT_THAT(passwords, ElementsAre("wrong horse", "right horse 7"));
 }
 
 TEST_F(PersonsTurnTest, GoesOnInAWindowUntilItCloses) {

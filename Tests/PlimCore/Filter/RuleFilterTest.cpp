@@ -289,7 +289,7 @@ TEST_F(RuleFilterTest, WhatOnlyTheStrictLevelHidIsShownAgainBelowIt) {
                     other = "2c26b46b68ffc68ff99b453c1d30413413422d70";
   const RuleFilter strict(policy, {.level = SecretLevel::strict}, parts);
   for (int times = 0; times < 2; times++) EXPECT_NE(strict.hide(sum, TextSource::result), sum);  // then it is known
-  strict.hide("API_KEY=" + other, TextSource::ofCommand("1"));
+  strict.hide("API_KEY=" + other, TextSource::ofCommand("printenv"));
   strict.hide(other, TextSource::result);
   EXPECT_EQ(hide(sum), sum);
   EXPECT_NE(hide(other), other) << "its label told what it is, at any level";

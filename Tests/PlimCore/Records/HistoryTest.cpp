@@ -106,6 +106,7 @@ TEST(AgentRuns, CutDeedsAndFindTheirCards) {
   EXPECT_EQ(runs[1].deeds, (std::vector{deed(0), deed(500)}));
   EXPECT_EQ(runs[1].cards, (std::vector{card(550), card(850)})) << "as near to both: to the first";
   EXPECT_EQ(runs[2].client, "other");
+  EXPECT_EQ(runs[2].id(), "run.mcp.100000.other") << "another agent may have begun at the same moment";
   EXPECT_EQ(loose, (std::vector{card(1801), signIn}));
 }
 

@@ -556,6 +556,69 @@ TEST(SessionCore, KeepsCommandsThatGoOn) {
   EXPECT_EQ(session.core.shellJob(second, agent, true), std::nullopt);
 }
 
+/// A client may give up on a call and keep its connection, or lose it without a word.
+TEST(SessionCore, NamesACommandFromItsStartAndKeepsWhatMayBeUnread) {
+  /// Ends after what happens meanwhile.
+  struct Brief : ShellJob {
+    ShellOutput output(double) override {
+      if (meanwhile) std::exchange(meanwhile, {})();
+      return {.stdout_ = "done"};
+    }
+    ShellOutput stop() override { return output(0); }
+    std::function<void()> meanwhile;
+  };
+  FakeSession session;
+  session.settings.shell.local = ShellMode::all;
+  std::stop_source connection;
+  const auto bound = CallClient::gone.with(connection.get_token());
+  struct Case {
+    std::function<void()> meanwhile;
+    bool isKept;
+  };
+  const auto look = [&](bool tells) {
+    const std::vector<SessionCore::OpenJob> open = session.core.shellJobs(agent, tells);
+    ASSERT_EQ(open.size(), 1u);
+    EXPECT_EQ(open[0].command, "make");
+  };
+  for (const Case& each : {Case{[] {}, false}, Case{[&] { look(false); }, false}, Case{[&] { look(true); }, true},
+                           Case{[&] { connection.request_stop(); }, true}}) {
+    session.sink.onShell = [&](const auto&, const auto&) {
+      auto job = std::make_shared<Brief>();
+      job->meanwhile = each.meanwhile;
+      return job;
+    };
+    EXPECT_EQ(session.core.shell(request({Action::Shell{"make"}})).output->stdout_, "done");
+    const std::vector<SessionCore::OpenJob> open = session.core.shellJobs(agent);
+    ASSERT_EQ(open.size(), each.isKept ? 1u : 0u);
+    if (!each.isKept) continue;
+    EXPECT_FALSE(open[0].running);
+    EXPECT_EQ(session.core.shellJob(open[0].id, agent, false)->stdout_, "done");
+    EXPECT_TRUE(session.core.shellJobs(agent).empty()) << "that was read";
+  }
+}
+
+/// Others that were taken back are told of, and take no place of those that run.
+TEST(SessionCore, StopsNoCommandForThoseThatAreOver) {
+  FakeSession session;
+  session.settings.shell.local = ShellMode::all;
+  session.policy.agentShellJobsKept = 1;
+  std::stop_source call;
+  session.sink.onShell = [&](const std::string& command, const auto&) {
+    if (command == "make") call.request_stop();
+    return std::make_shared<LongJob>();
+  };
+  const std::string first = *session.core.shell(request({Action::Shell{"sleep 9"}})).output->job;
+  for (int i = 0; i < 3; i++) {
+    call = {};
+    const auto scope = Base::stoppingWith(call.get_token());
+    EXPECT_EQ(session.core.shell(request({Action::Shell{"make"}})).output->endedBy, ShellEnd::client);
+  }
+  EXPECT_TRUE(session.core.shellJob(first, agent, false)->running);
+  const std::vector<SessionCore::OpenJob> open = session.core.shellJobs(agent);
+  ASSERT_EQ(open.size(), 2u) << "of those that are over the newest";
+  EXPECT_EQ(session.core.shellJob(open[1].id, agent, false)->endedBy, ShellEnd::client);
+}
+
 /// One that shares the credential, but is another agent.
 TEST(SessionCore, EndsNoCommandOfAnotherAgentToMakeRoom) {
   FakeSession session;

@@ -39,6 +39,16 @@ TEST(MacUpdate, DecidesWhatIsNext) {
   EXPECT_TRUE(MacUpdate::looks(Mode::notify, 100, 21700, 21600));
 }
 
+TEST(MacUpdate, WaitsForThePersonsAnswersButNotWithoutEnd) {
+  std::optional<double> since;
+  EXPECT_FALSE(MacUpdate::waitsForAnswers(since, false, 10));
+  EXPECT_TRUE(MacUpdate::waitsForAnswers(since, true, 100));
+  EXPECT_TRUE(MacUpdate::waitsForAnswers(since, true, 3699));
+  EXPECT_FALSE(MacUpdate::waitsForAnswers(since, true, 3700));
+  EXPECT_FALSE(MacUpdate::waitsForAnswers(since, false, 3800));
+  EXPECT_TRUE(MacUpdate::waitsForAnswers(since, true, 3900)) << "those were answered, and this is another";
+}
+
 TEST(HostPulse, TellsHowTheLastRunEnded) {
   const HostRunMark silent{.pid = 7, .started = 60, .lastAlive = 120};
   EXPECT_EQ(HostPulse::previousRun(silent)->error,

@@ -715,13 +715,18 @@ TEST_F(OpenMenuTest, OfAnAgentClosesAtThePersonsFirstKey) {
 /// Where the person's next letters would choose.
 TEST_F(HostSinkTest, OpensNoMenuBehind) {
   TestApp editor("mousepad", {"--disable-server"}), other("gtk4-demo");
-  const std::string file = id(editor, "AXMenu", "File"), menu = id(other, "AXButton", "Primary menu");
+  const std::string file = id(editor, "AXMenu", "File");
+  id(other, "AXButton", "Primary menu");
+  const PlimCore::AXSnapshot seen = read(other);
+  const PlimCore::AXNode* named = find(seen.root, "AXButton", "Primary menu");
+  ASSERT_TRUE(named && !named->children.empty());
+  const std::string menu = PlimCore::ElementID{seen.id, named->children.front().handle}.text();  // what is pressed
   TestApp front = TestApp::own("QtFields");
   bringToFront(front);
   for (const std::string& each : {file, menu}) {
-    EXPECT_THAT(failure([&] { sink.perform({Action::Click{element(each)}}); }), HasSubstr("menu and set_value choose"));
-    EXPECT_THAT(failure([&] { sink.performQuietly({Action::Click{element(each)}}, {}); }),
-                HasSubstr("menu and set_value choose"));
+    const Action click{Action::Click{element(each), PlimCore::MouseButton::left, 1}};
+    EXPECT_THAT(failure([&] { sink.perform(click); }), HasSubstr("menu and set_value choose"));
+    EXPECT_THAT(failure([&] { sink.performQuietly(click, {}); }), HasSubstr("menu and set_value choose"));
     EXPECT_TRUE(windows->openMenus().empty());
   }
 }

@@ -39,7 +39,7 @@ struct DesktopTurnTest : TestDesktop {
   WebServer server{[this](const WebServer::Request& request) -> WebServer::Answer {
     if (request.path == "/signed") signedIn = true;
     return {.body =
-                "<script>if (!navigator.webdriver) { document.cookie = 'who=ann; max-age=99'; fetch('/signed') }"
+                "<script>if (!navigator.webdriver) { document.cookie = 'who=ann'; fetch('/signed') }"
                 "document.title = document.cookie</script>",
             .headers = {{"Content-Type", "text/html"}}};
   }};
@@ -59,13 +59,14 @@ struct DesktopTurnTest : TestDesktop {
                                 double) { return answer(choices, sight); },
                   .askTyped = {},
                   .turn = [](const auto&, const auto&) {},
-                  .holdKey = [](const std::string&) { return std::nullopt; }},
+                  .holdKey = [](const std::string&) { return std::nullopt; },
+                  .typedPassword = [](const auto&, const auto&) {}},
        .log = [](const std::string&) {},
        .readFile = [](const std::string&) { return ""; },
        .quiet = [](std::string_view) { return ""; },
        .keepPasskey = [](const auto&, const auto&) { return false; },
        .pointed = [](const auto&) {},
-       .opened = [](const auto&, const auto&) {}}};
+       .told = [](const auto&, const auto&, const auto&) {}}};
 };
 
 TEST_F(DesktopTurnTest, WhatThePersonDoesOnTheScreenHoldsForTheAgent) {

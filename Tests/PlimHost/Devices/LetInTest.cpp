@@ -4,6 +4,7 @@
 
 #include "Fakes/Said.h"
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimCore/Vault/MemoryStore.h"
 #include "PlimHost/Approval/ApprovalsFile.h"
 #include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Devices/DeviceCommands.h"
@@ -11,7 +12,10 @@
 #include "PlimHost/Keys/AgentKeyFile.h"
 #include "PlimHost/Keys/GrantFile.h"
 #include "PlimHost/Keys/HandoffKeyFile.h"
+#include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Shell/ShellFile.h"
+#include "PlimHost/Trails/TrailsFile.h"
+#include "PlimHost/Vault/DescribeAnew.h"
 
 namespace plim_host {
 namespace {
@@ -40,7 +44,8 @@ class LetInTest : public testing::Test {
   }
   static std::vector<std::string> loosened(const std::string& by) {
     std::vector<std::string> found;
-    for (const auto& each : Guards::loosenedBy(by)) found.push_back(each.guard + " " + std::to_string(each.was));
+    for (const auto& each : Guards::loosenedBy(by, nullptr))
+      found.push_back(each.guard + " " + std::to_string(each.was));
     return found;
   }
 };
@@ -61,9 +66,46 @@ TEST_F(LetInTest, AGuardCountsForWhoeverLoosenedItLast) {
   EXPECT_THAT(loosened(other), IsEmpty()) << "changed with an editor";
 }
 
+/// All that lets agents do or reach more.
+TEST_F(LetInTest, TakesBackWhatADeviceOpened) {
+  const auto silent = [](const auto&) {};
+  AgentKeyFile keys(PlimCore::PlimFolder::path(), silent);
+  keys.change([](auto& all) { all = {{.id = "k1", .agent = "Ann", .reach = {.items = {"old"}}}}; });
+  LaunchFile::save(PlimCore::LaunchSetting::agentApps, "org.example.A,org.example.B");
+  PlimCore::MemoryStore vault;
+  PlimCore::VaultItem item{.name = "bank", .agents = PlimCore::VaultAgents::none};
+  vault.keep("value", item);
+
+  const Guards::Levels before = Guards::levels();
+  keys.step("k1", PlimMCP::AgentKeys::Step::item("new", true));
+  keys.step("k1", PlimMCP::AgentKeys::Step::names(true));
+  TrailsFile::file().change({}, [](auto& settings) { settings.run = TrailsFile::Run::on; });
+  LaunchFile::save(PlimCore::LaunchSwitch::mcpRelay, true);
+  LaunchFile::save(PlimCore::LaunchSetting::agentApps, "");
+  Guards::note(before, lost);
+  const auto described = describeAnew(vault, "bank", [](auto& item) { item.agents = PlimCore::VaultAgents::local; });
+  Guards::note(Guards::levelsOf(described->before), Guards::levelsOf(described->now), lost);
+
+  std::vector<PlimCore::KeptSecret> items = vault.items();
+  const LetIn letIn = LetIn::by({.key = lost, .name = "Phone"}, {}, &items);
+  std::vector<std::string> names;
+  for (const PlimWords::Phrase& each : letIn.names()) names.push_back(say(each, PlimWords::Lang::en));
+  EXPECT_THAT(names, testing::UnorderedElementsAre(
+                         "'new' of the vault for the agent key of Ann", "the vault's names for the agent key of Ann",
+                         "Replay screen work", "AI from outside", "Apps agents use", "the agents that may use 'bank'"));
+  EXPECT_THAT(letIn.takeBack(nullptr, &vault), IsEmpty());
+  EXPECT_EQ(keys.load().at(0).reach, PlimMCP::AgentKeys::Reach{.items = {"old"}});
+  EXPECT_EQ(TrailsFile::load(), TrailsFile::Run::off);
+  EXPECT_FALSE(LaunchFile::nextState(PlimCore::LaunchSwitch::mcpRelay));
+  EXPECT_EQ(LaunchFile::nextText(PlimCore::LaunchSetting::agentApps), "org.example.A,org.example.B");
+  items = vault.items();
+  EXPECT_EQ(items.at(0).item.agents, PlimCore::VaultAgents::none);
+  EXPECT_THAT(LetIn::by({.key = lost, .name = "Phone"}, {}, &items).names(), IsEmpty());
+}
+
 TEST_F(LetInTest, OfTheSharedVaultADeviceHasTheSeatsUnderItsName) {
   const LetIn::Seats seats = {{.name = "Phone", .thisMac = true}, {.name = "Phone"}, {.name = "Tablet"}};
-  EXPECT_THAT(LetIn::by({.key = lost, .name = "Phone"}, seats).seats, ElementsAre(seats[1]));
+  EXPECT_THAT(LetIn::by({.key = lost, .name = "Phone"}, seats, nullptr).seats, ElementsAre(seats[1]));
 }
 
 TEST_F(LetInTest, ForgettingADeviceTakesBackWhatItLetInWhenThePersonAgrees) {

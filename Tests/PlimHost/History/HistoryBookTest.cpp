@@ -59,7 +59,7 @@ TEST_F(HistoryBookTest, ListsEverythingNewestFirst) {
   const HistoryView all = view();
   EXPECT_THAT(titles({}), ElementsAre("Publish", "Connecting from Mail", "Wrong colour", "A way to drag"));
   const HistoryEntry& run = all.entries[0];
-  EXPECT_EQ(run.id, "run.mcp.1005000");
+  EXPECT_EQ(run.id, "run.mcp.1005000.claude");
   EXPECT_EQ(run.live, true);
   EXPECT_EQ(run.line, "Reads 2 · Commands 1 · Click 1");
   std::vector<std::string> marks;
@@ -84,7 +84,7 @@ TEST_F(HistoryBookTest, FindsWhatIsAskedFor) {
 }
 
 TEST_F(HistoryBookTest, OpensARunInItsSteps) {
-  const HistoryDetail detail = *view({.entry = "run.mcp.1005000"}).detail;
+  const HistoryDetail detail = *view({.entry = "run.mcp.1005000.claude"}).detail;
   EXPECT_EQ(detail.whoLine, "Agent on this computer · claude");
   EXPECT_EQ(detail.count, "4 steps");
   ASSERT_EQ(detail.chapters->size(), 2u);

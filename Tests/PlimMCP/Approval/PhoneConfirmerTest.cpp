@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "Person.h"
+#include "PlimCore/Records/AgentCall.h"
 
 namespace PlimMCP {
 namespace {
@@ -181,6 +182,56 @@ TEST(PhoneConfirmer, GivesNoYesToACallThatNobodyWaitsFor) {
   auto next = confirm(person, push("/a"));
   EXPECT_EQ(person.card().id, id + 1);
   next.close();
+}
+
+/// A lost connection ends no call, but nobody hears its answer.
+TEST(PhoneConfirmer, KeepsAnAnswerWhoseConnectionIsLost) {
+  Person person;
+  std::stop_source connection;
+  const auto confirming = [&] { return person.confirmer.confirm({push("/a"), agent}, std::nullopt); };
+  const auto picking = [&] {
+    const auto by = Actor::current.with(agent);
+    return person.confirmer.pick({.key = "k",
+                                  .text = PlimWords::phraseOf("Which?"),
+                                  .buttons = {PlimWords::phraseOf("A"), PlimWords::phraseOf("B")}});
+  };
+  const auto bound = PlimCore::CallClient::gone.with(connection.get_token());
+  {
+    Call<Confirmation> step(confirming);
+    Call<Picked> choice(picking);
+    ASSERT_TRUE(eventually([&] { return person.cards().size() == 2; }));
+    connection.request_stop();
+    for (const auto& [id, card] : person.cards()) person.desk.answer(id, 1);
+    EXPECT_EQ(step.result(), Confirmation::stillAsking) << "the step does not run for nobody";
+    EXPECT_EQ(choice.result(), Picked::stillAsking());
+  }
+  const auto connected = PlimCore::CallClient::gone.with(std::stop_token());
+  EXPECT_EQ(confirming(), Confirmation::yes);
+  EXPECT_EQ(picking(), Picked::tapped(1));
+  EXPECT_EQ(person.shownCards(), 2u);
+}
+
+TEST(PhoneConfirmer, TakesAwayWhatItsAgentTookBack) {
+  FakeQueue queue;
+  Person person(&queue);
+  const Action quit{Action::Key{{"q", {"cmd"}}}};
+  auto call = confirm(person, quit);
+  person.card();
+  call.close();
+  call.result();
+  person.clock.advance(59);
+  auto again = confirm(person, quit);
+  ASSERT_TRUE(eventually([&] { return person.noted("asked again"); }));
+  person.clock.advance(2);
+  EXPECT_FALSE(again.isOver());
+  again.close();
+  again.result();
+  person.clock.advance(59);
+  EXPECT_FALSE(person.isQuiet());
+  person.clock.advance(1);
+  EXPECT_TRUE(eventually([&] { return person.isQuiet() && person.noted("its agent took it back"); }));
+  EXPECT_TRUE(eventually([&] { return queue.was("withdraw c/1 plim: 부탁한 쪽이 거두었어요"); }));
+  EXPECT_TRUE(person.history.all().empty()) << "the person did not leave it unanswered";
 }
 
 /// Of identical calls that wait side by side, one yes lets one through, and a no all.

@@ -61,8 +61,11 @@ struct FileLinksTest : testing::Test {
   PlimCore::Policy policy;
   Shelf shelf;
   std::string arrived;
+  bool isStopped = false, isLetIn = true;
+  const Caller caller{.credential = "c", .base = "https://mac.example", .holds = [this] { return isLetIn; }};
   FileLinks links{shelf, clock, policy,
-                  [this](const std::string& path, size_t bytes) { arrived = path + " " + std::to_string(bytes); }};
+                  [this](const std::string& path, size_t bytes) { arrived = path + " " + std::to_string(bytes); },
+                  [this] { return isStopped; }};
   NoTools tools;
   ClientNames names;
   MCPServer server{"1", {}, tools, names};
@@ -70,7 +73,7 @@ struct FileLinksTest : testing::Test {
 };
 
 TEST_F(FileLinksTest, GivesAFileOnce) {
-  const std::string link = links.make(FileLinks::Way::pull, "~/a b");
+  const std::string link = links.make(FileLinks::Way::pull, "~/a b", caller);
   EXPECT_EQ(ask("PUT", link).status, 405);
   EXPECT_EQ(ask("GET", "/files/other").status, 404);
   EXPECT_EQ(ask("GET", link).body, "old") << "and the connection broke";
@@ -85,20 +88,21 @@ TEST_F(FileLinksTest, GivesAFileOnce) {
 }
 
 TEST_F(FileLinksTest, TakesAFileOnce) {
-  const std::string link = links.make(FileLinks::Way::push, "~/new");
+  const std::string link = links.make(FileLinks::Way::push, "~/new", caller);
   EXPECT_EQ(ask("POST", link, "data").status, 405);
   EXPECT_EQ(ask("PUT", link, "data").status, 201);
   EXPECT_EQ(shelf.files["~/new"], "data");
   EXPECT_EQ(arrived, "~/new 4");
   EXPECT_EQ(ask("PUT", link, "data").status, 404);
-  HTTPResponse refused = ask("PUT", links.make(FileLinks::Way::push, "~/new"), "other");
+  HTTPResponse refused = ask("PUT", links.make(FileLinks::Way::push, "~/new", caller), "other");
   EXPECT_EQ(refused.status, 409);
   EXPECT_NE(refused.body.find("~/new is already there"), std::string::npos);
   EXPECT_EQ(shelf.files["~/new"], "data");
 }
 
 TEST_F(FileLinksTest, LetsLinksRunOutButNotWhileAFileComes) {
-  const std::string pull = links.make(FileLinks::Way::pull, "~/a b"), push = links.make(FileLinks::Way::push, "~/new");
+  const std::string pull = links.make(FileLinks::Way::pull, "~/a b", caller),
+                    push = links.make(FileLinks::Way::push, "~/new", caller);
   clock.advance(299);
   HTTPDoor::Receiver slow = door.receiver({"PUT", push, {}, ""});
   clock.advance(1);
@@ -108,7 +112,7 @@ TEST_F(FileLinksTest, LetsLinksRunOutButNotWhileAFileComes) {
 }
 
 TEST_F(FileLinksTest, TakeOneFileAtATimeAndAgainWhenItBreaksOff) {
-  const std::string push = links.make(FileLinks::Way::push, "~/new");
+  const std::string push = links.make(FileLinks::Way::push, "~/new", caller);
   {
     HTTPDoor::Receiver first = door.receiver({"PUT", push, {}, ""});
     ASSERT_TRUE(std::holds_alternative<std::unique_ptr<Upload>>(first));
@@ -117,21 +121,40 @@ TEST_F(FileLinksTest, TakeOneFileAtATimeAndAgainWhenItBreaksOff) {
   EXPECT_FALSE(shelf.files.contains("~/new"));
   EXPECT_EQ(ask("PUT", push, "again").status, 201);
   EXPECT_EQ(shelf.files["~/new"], "again");
-  EXPECT_EQ(ask("PUT", links.make(FileLinks::Way::push, "~/full"), "too much").status, 409);
+  EXPECT_EQ(ask("PUT", links.make(FileLinks::Way::push, "~/full", caller), "too much").status, 409);
   EXPECT_FALSE(shelf.files.contains("~/full"));
+}
+
+TEST_F(FileLinksTest, ServeWhileTheirAgentMayAct) {
+  const std::string pull = links.make(FileLinks::Way::pull, "~/a b", caller),
+                    push = links.make(FileLinks::Way::push, "~/new", caller);
+  isStopped = true;
+  EXPECT_EQ(ask("GET", pull).status, 403);
+  isStopped = false;
+  EXPECT_EQ(ask("GET", pull).status, 200);
+  {
+    HTTPDoor::Receiver late = door.receiver({"PUT", push, {}, ""});
+    isStopped = true;
+    EXPECT_EQ(std::get<std::unique_ptr<Upload>>(late)->end().status, 403);
+  }
+  isStopped = false;
+  HTTPDoor::Receiver late = door.receiver({"PUT", push, {}, ""});
+  isLetIn = false;
+  EXPECT_EQ(std::get<std::unique_ptr<Upload>>(late)->end().status, 404);
+  EXPECT_FALSE(shelf.files.contains("~/new"));
+  EXPECT_EQ(ask("GET", pull).status, 404);
 }
 
 /// Answers of tools pass the filter on their way to the agent.
 TEST_F(FileLinksTest, MakesLinksThatNoFilterTakesForSecrets) {
   auto filter = PlimCore::RuleFilter::standard(policy);
   for (int i = 0; i < 300; i++) {
-    const std::string url = "https://mac.example" + links.make(FileLinks::Way::pull, "~/a b");
+    const std::string url = "https://mac.example" + links.make(FileLinks::Way::pull, "~/a b", caller);
     ASSERT_EQ(filter->hide(url, PlimCore::TextSource::result), url);
   }
 }
 
 TEST_F(FileLinksTest, AnswersTheTools) {
-  const Caller caller{.credential = "c", .base = "https://mac.example"};
   ToolResult result = fileLink(Action{Action::PullFile{"~/a b"}}, caller, &links).value();
   const std::string url = *result.structured["url"]->string();
   EXPECT_EQ(ask("GET", url.substr(caller.base->size())).body, "old");

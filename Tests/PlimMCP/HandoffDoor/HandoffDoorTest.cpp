@@ -2,6 +2,7 @@
 
 #include "PlimMCP/HandoffDoor/Handoffs.h"
 #include "PlimMCP/SignIn/Remote.h"
+#include "System/Crypto/Digest.h"
 
 namespace PlimMCP {
 namespace {
@@ -117,6 +118,13 @@ class HandoffDoorTest : public RemoteDoor {
   HandoffKeys handoffKeys{clock, handoffStore};
   MemoryRecords<HandoffKeyUnwritten> unwritten;
   MemoryRecords<Peer> peers;
+  HTTPResponse fromPeer;  ///< its answer to whoever asks for a key
+  const PairClient peer{.hostKey = "key",
+                        .sha256 = [](const string& text) { return System::sha256(text); },
+                        .sign = [](const string&) { return "signature"; },
+                        .send = [this](const HTTPRequest& request) -> std::optional<HTTPResponse> {
+                          return request.method == "GET" ? HTTPResponse{.body = R"({"challenge":"c"})"} : fromPeer;
+                        }};
   std::optional<VaultNames> names = VaultNames{{"Work"}, {"mail", "login"}};
   Handoffs handoffs{{.signIn = signIn,
                      .keys = handoffKeys,
@@ -126,7 +134,10 @@ class HandoffDoorTest : public RemoteDoor {
                      .wall = clock,
                      .names = [this] { return names; },
                      .remoteURL = [] { return "https://mac.example"; },
-                     .peers = HandoffPeers{Peers(peers), {}},
+                     .peers = HandoffPeers{Peers(peers),
+                                           {.selfName = "studio",
+                                            .client = [this](const Peer&) { return peer; },
+                                            .shown = [](const auto&, const auto&) { return nullptr; }}},
                      .selfName = "studio"}};
   string newKey(const string& label) {
     const HandoffKeys::Material made = handoffKeys.prepare(label, {group});
@@ -196,6 +207,25 @@ TEST_F(HandoffDoorTest, AsksNobodyForAMachineThatRests) {
   clock.advance(41);
   EXPECT_EQ(request("POST", "/handoff", body).status, 200);
   EXPECT_TRUE(devices.shown.empty());
+}
+
+TEST_F(HandoffDoorTest, LeavesTheNamesToTheMachineWhoseVaultHasThem) {
+  Peers(peers).add({"loft", "id", "https://loft.example", 1});
+  const string body =
+      R"({"from":{"agentKey":{"agent":"Ann","items":["theirs"],"mac":"loft"}},"to":)" + at("imap") + "}";
+  fromPeer = {.status = 400, .body = R"({"error":"unknown_item","note":"the vault keeps no item called theirs"})"};
+  const HTTPResponse unknown = answered("/handoff", body, true);
+  EXPECT_EQ(errorOf(unknown), "unknown_item");
+  EXPECT_NE(unknown.body.find("loft did not give the key: unknown_item: the vault keeps no item called theirs"),
+            string::npos)
+      << unknown.body;
+  fromPeer = {.body = R"({"ok":true,"key_id":"k1","pair":"p"})"};
+  shelf.broken = true;
+  const HTTPResponse full = answered("/handoff", body, true);
+  EXPECT_EQ(errorOf(full), "write_failed");
+  EXPECT_NE(full.body.find("the disk is full; loft keeps the new key k1 in its list"), string::npos) << full.body;
+  shelf.broken = false;
+  EXPECT_EQ(answered("/handoff", body, true).status, 200);
 }
 
 TEST_F(HandoffDoorTest, MovesWhatThePersonApproves) {

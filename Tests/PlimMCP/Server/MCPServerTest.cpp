@@ -152,6 +152,47 @@ TEST_F(MCPServerTest, EndsACallThatItsOwnClientCancels) {
   first.join();
 }
 
+/// Of ten places one agent has five, and the next finds one.
+TEST_F(MCPServerTest, LeavesRoomForOtherAgents) {
+  Endless endless;
+  const MCPServer slow("1", {tool("act", false)}, endless, names, 10);
+  std::stop_source ending;
+  const auto withServer = System::Server::ending.with(ending.get_token());
+  const auto call = [&](const std::string& credential) {
+    Caller one = caller;
+    one.credential = credential;
+    one.session = "s";
+    return slow.handle({R"({"id":1,"method":"tools/call","params":{"name":"act"}})"}, one).body.value_or("");
+  };
+  Base::Tasks all("call");
+  const auto begin = [&](const std::string& credential) {
+    const int before = endless.begun;
+    all.start([&, credential] { call(credential); });
+    EXPECT_TRUE(eventually([&] { return endless.begun == before + 1; }));
+  };
+  for (int i = 0; i < 5; i++) begin("many");
+  EXPECT_NE(call("many").find("5 of your calls are under way"), std::string::npos);
+  begin("other");
+  EXPECT_EQ(slow.handle({R"({"id":1,"method":"ping"})"}, caller).body, R"({"id":1,"jsonrpc":"2.0","result":{}})");
+  ending.request_stop();
+}
+
+TEST_F(MCPServerTest, TakesHalfACharacterForAnUnknownOne) {
+  const std::string unknown = "\xef\xbf\xbd";
+  struct Case {
+    std::string sent, read;
+  };
+  for (const auto& [sent, read] : std::initializer_list<Case>{{R"(a\ud83d)", "a" + unknown},
+                                                              {R"(\ude00b)", unknown + "b"},
+                                                              {R"(\ud83d\ud83d\ude00)", unknown + "😀"},
+                                                              {R"(\\ud83d\ud83d\n)", R"(\\ud83d)" + unknown + R"(\n)"},
+                                                              {"a\xf0\x9f\x98", "a" + unknown}}) {
+    EXPECT_EQ(result("tools/call", R"({"name":"act","arguments":{"text":")" + sent + R"("}})", "structuredContent"),
+              R"({"arguments":{"text":")" + read + R"("},"client":"nobody","tool":"act"})")
+        << sent;
+  }
+}
+
 TEST_F(MCPServerTest, GoesOnWithoutAConnectionUnlessTheVersionSaysOtherwise) {
   Endless endless;
   const MCPServer slow("1", {tool("act", false)}, endless, names);

@@ -70,7 +70,14 @@ class SignInTest : public RemoteDoor {
     return ask("POST", "/mcp", R"({"id":1,"method":"ping"})", {{"authorization", "Bearer " + token}}).status;
   }
 
-  SignIn signIn{services()};
+  SignIn::Services withDevices() {
+    SignIn::Services all = services();
+    all.isPaired = [this](const std::string&) { return isPaired; };
+    return all;
+  }
+
+  bool isPaired = true;
+  SignIn signIn{withDevices()};
   std::string page, cookie;
 };
 
@@ -134,6 +141,44 @@ TEST_F(SignInTest, TellsTheAgentOfARefusal) {
   EXPECT_EQ(returned()["error"], "access_denied");
 }
 
+/// Whoever holds a lost phone may have said yes just before it was forgotten.
+TEST_F(SignInTest, TakesNoYesOfAForgottenDevice) {
+  const auto approve = [&] {
+    isPaired = true;
+    cookie.clear();
+    begin();
+    desk.answer(devices.last().id, 1, {}, "phone", "phone-key");
+  };
+  approve();
+  isPaired = false;
+  EXPECT_EQ(returned()["error"], "access_denied");
+  approve();
+  const std::string code = returned()["code"];
+  EXPECT_FALSE(code.empty());
+  isPaired = false;
+  EXPECT_EQ(exchange(code).status, 400);
+  EXPECT_TRUE(grantStore.load().empty());
+}
+
+/// The person lets their own browser in by its number then, as past any crowd.
+TEST_F(SignInTest, AsksNoMoreAfterTwoRefusals) {
+  const auto stranger = [&] {
+    cookie.clear();
+    begin();
+  };
+  for (int i = 0; i < 2; i++) {
+    stranger();
+    EXPECT_FALSE(devices.last().takesNumber);
+    signIn.answer(devices.last().id, false, "phone");
+  }
+  for (int i = 0; i < 20; i++) stranger();
+  EXPECT_EQ(devices.shown.size(), 3u);
+  EXPECT_TRUE(devices.last().takesNumber);
+  clock.advance(60);
+  stranger();
+  EXPECT_FALSE(devices.last().takesNumber);
+}
+
 TEST_F(SignInTest, GivesACodeOneTry) {
   for (bool late : {false, true}) {
     begin();
@@ -172,7 +217,10 @@ TEST_F(SignInTest, RefusesWhatItCannotServe) {
   };
   for (const Case& c : std::initializer_list<Case>{
            {"GET", without("response_type", "token"), "", 400, "response_type must be code"},
-           {"GET", without("redirect_uri", "https://evil.example"), "", 400, "this redirect_uri is not allowed"},
+           {"GET", without("redirect_uri", "https://evil.example"), "", 400,
+            "this redirect_uri is not allowed. plim does not know the address to which this client returns after "
+            "signing in. Give the client an agent key in place of a sign-in, or add its whole return address to "
+            "redirects in plim's services.json and start plim anew"},
            {"GET", without("code_challenge_method", "plain"), "", 400, "PKCE with S256 is required"},
            {"GET", without("code_challenge", ""), "", 400, "PKCE with S256 is required"},
            {"GET", without("client_id", ""), "", 400, "client_id is missing"},
@@ -180,7 +228,9 @@ TEST_F(SignInTest, RefusesWhatItCannotServe) {
            {"POST", "/register", R"({"redirect_uris":[]})", 400, R"({"error":"invalid_redirect_uri"})"},
            {"POST", "/register", "no JSON", 400, R"({"error":"invalid_redirect_uri"})"},
            {"POST", "/register", R"({"redirect_uris":["https://agent.example/back?kept=1","https://x.example"]})", 400,
-            R"({"error":"invalid_redirect_uri"})"},
+            R"({"error":"invalid_redirect_uri","error_description":"plim does not know the address to which this )"
+            R"(client returns after signing in. Give the client an agent key in place of a sign-in, or add its whole )"
+            R"(return address to redirects in plim's services.json and start plim anew"})"},
            {"POST", "/token", "grant_type=password", 400, R"({"error":"unsupported_grant_type"})"},
            {"POST", "/token", "grant_type=refresh_token", 400, R"({"error":"invalid_grant"})"},
            {"GET", "/.well-known/oauth-protected-resource/mcp", "", 200,
@@ -332,6 +382,18 @@ TEST_F(SignInTest, TakesNoOldTokenForAGuess) {
   EXPECT_EQ(guard.locked(), 0);
 }
 
+TEST_F(SignInTest, KnowsTheLastUseAndWritesItDownOnceAnHour) {
+  const std::string id = grants.issue("a").id;
+  grants.use(id, "Ann");
+  const double first = clock.since1970();
+  clock.advance(1800);
+  grants.use(id, "Ann");
+  const Grants::Grant kept = grantStore.load().at(0);
+  EXPECT_EQ(kept.used, first);
+  EXPECT_EQ(grants.lastUse(kept), first + 1800);
+  EXPECT_EQ(Grants(policy, clock, grantStore).lastUse(kept), first) << "another run";
+}
+
 TEST_F(SignInTest, EndsAGrantWhoseTokenSomebodyTook) {
   std::vector<std::string> stolen;
   const Grants book(policy, clock, grantStore, [&](const Grants::Grant& grant) { stolen.push_back(grant.asker); });
@@ -349,9 +411,21 @@ TEST_F(SignInTest, EndsAGrantWhoseTokenSomebodyTook) {
   EXPECT_FALSE(book.lives(first.id));
   EXPECT_EQ(stolen, std::vector<std::string>{"a"});
   EXPECT_FALSE(book.renew("no token of anybody"));
+  // The host began anew: what it answered in the minute before is not known, all that is older is.
+  const Grants::Issued third = book.issue("c"), fourth = book.issue("d");
+  book.renew(third.refresh);
+  clock.advance(50);
+  book.renew(fourth.refresh);
+  clock.advance(20);
+  const Grants next(policy, clock, grantStore, [&](const Grants::Grant& grant) { stolen.push_back(grant.asker); });
+  EXPECT_FALSE(next.renew(third.refresh));
+  EXPECT_FALSE(next.renew(fourth.refresh));
+  EXPECT_FALSE(next.lives(third.id));
+  EXPECT_TRUE(next.lives(fourth.id));
+  EXPECT_EQ(stolen, (std::vector<std::string>{"a", "c"}));
   clock.advance(policy.mcpGrantRefreshLife);
   EXPECT_FALSE(book.renew(other.refresh)) << "its time is over";
-  EXPECT_EQ(stolen.size(), 1u);
+  EXPECT_EQ(stolen.size(), 2u);
 }
 
 }  // namespace PlimMCP

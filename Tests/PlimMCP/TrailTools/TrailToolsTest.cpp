@@ -142,8 +142,77 @@ TEST_F(Trails, InTheBrowserOpenTheirOwnTab) {
   fake.call("trails", R"({"name":"save","run":true})");
   const std::string tab = *fake.observer.focus->bundleID;
   EXPECT_THAT(tab, StartsWith("plim.browser/m"));
-  ASSERT_FALSE(seen.empty());
-  EXPECT_EQ(seen.front(), tab);
+  ASSERT_GE(seen.size(), 2);
+  EXPECT_EQ(seen[0], "org.editor") << "whether the check shows already";
+  EXPECT_EQ(seen[1], tab);
+}
+
+TEST_F(Trails, WriteIntoNoDocumentThatHoldsSomething) {
+  std::filesystem::remove_all(folder);
+  fake.observer.emptyText = true;
+  work();
+  ASSERT_THAT(keep(), StartsWith(R"({"kept")"));
+  saved = false;
+  fake.observer.emptyText = false;
+  fake.observer.onGlance = [](const auto&) {
+    return PlimCore::Glance{.focus = {.app = "Editor", .bundleID = "org.editor", .window = "Diary"}};
+  };
+  const size_t before = fake.session.sink.performed().size();
+  const JSON stop = fake.call("trails", R"({"name":"save","run":true})").structured;
+  EXPECT_EQ(*stop["why"], JSON("not_empty"));
+  EXPECT_THAT(stop["message"]->string()->c_str(), HasSubstr("\"Diary\""));
+  EXPECT_EQ(fake.session.sink.performed().size(), before) << "nothing was typed";
+
+  fake.observer.emptyText = true;
+  EXPECT_THAT(fake.say("trails", R"({"name":"save","run":true})"), StartsWith(R"({"done":true)"));
+}
+
+TEST_F(Trails, HoldNoTextThatMayBeAPassword) {
+  std::filesystem::remove_all(folder);
+  using PlimCore::FieldFocus;
+  bool asksPassword = true;
+  fake.observer.onOutline = [&](const Observer::OutlineWish&) {
+    return window(
+        "s" + std::to_string(++reads), "plim.browser/m1",
+        {element(2, asksPassword ? "AXSecureTextField" : "AXTextField", "Code"), element(3, "AXStaticText", "Saved")});
+  };
+  struct Case {
+    const char* text;
+    std::optional<FieldFocus> field;
+    bool asksPassword, isKept;
+  };
+  const Case cases[] = {
+      {"birch", FieldFocus::password, true, false},
+      {"birch", FieldFocus::text, true, true},
+      {"birch", {}, true, false},
+      {"birch", {}, false, true},
+      {"ann\\tbirch\\n", FieldFocus::text, true, false},
+      {"ann\\tbirch", FieldFocus::text, false, true},
+      {"ann\\n", FieldFocus::text, true, true},
+      {"{{vault:mail}}\\n", FieldFocus::text, true, true},
+  };
+  for (const Case& each : cases) {
+    asksPassword = each.asksPassword;
+    fake.observer.input.reset();
+    if (each.field) fake.observer.input = PlimCore::FocusedInput{*each.field, 0};
+    fake.call("open_url", R"({"url":"https://a.example","bundle_id":"plim.browser","observe":false})");
+    fake.call("type", std::string(R"({"app":"plim.browser/m1","observe":false,"text":")") + each.text + "\"}");
+    const std::string said = keep(R"(,"replace":true)");
+    EXPECT_EQ(said.starts_with(R"({"kept")"), each.isKept) << each.text << ": " << said;
+  }
+}
+
+TEST_F(Trails, GiveTheCallThatThePersonIsStillAskedAbout) {
+  std::filesystem::remove_all(folder);
+  saved = true;
+  fake.call("key", R"({"key":"ctrl+q","app":"org.editor","observe":false})");
+  ASSERT_THAT(keep("", 1), StartsWith(R"({"kept")"));
+  saved = false;
+  fake.session.person.answer = [](const Action&) { return PlimCore::Confirmation::stillAsking; };
+  const JSON stop = fake.call("trails", R"({"name":"save","run":true})").structured;
+  EXPECT_EQ(*stop["why"], JSON("asked"));
+  EXPECT_EQ(stop["call"]->encoded(),
+            R"({"arguments":{"app":"org.editor","key":"ctrl+q","observe":false,"summary":"save 1"},"tool":"key"})");
 }
 
 }  // namespace

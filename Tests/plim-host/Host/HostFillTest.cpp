@@ -44,24 +44,46 @@ struct FillOwnerTest : FakeHost {
   const Base::Path rules = Base::homeFolder() / "rules of fill";
   const System::OwnerCheck check{rules};
   SlowOwner windows;
-  const MacOwner owner{check, windows};
+  OwnerTurns turns;
+  const MacOwner owner{check, windows, turns};
   const FillOwner fill{{owner, confirmer, session.policy, session.clock}};
 };
 
 TEST_F(FillOwnerTest, AsksHereForPasswords) {
   std::optional<std::string> refusal;
-  Base::Task asking("ask", [&] { refusal = fill.refusal({FillAsk::Password{"shop"}}); });
+  Base::Task asking("ask", [&] { refusal = fill.refusal({FillAsk::Password{"shop"}}, false); });
   EXPECT_EQ(windows.reasons.take(), "plim 금고의 shop(으)로 채워요");
   windows.closePassword();
   asking.join();
   EXPECT_EQ(refusal, "Cancelled; nothing was changed");
 }
 
+TEST_F(FillOwnerTest, OneQuestionWaitsForTheOther) {
+  SlowOwner panelWindows;
+  const MacOwner panel{check, panelWindows, turns};
+  const auto ask = [&](const char* name) {
+    return Base::Task(name, [&, name] { fill.refusal({FillAsk::Password{name}}, false); });
+  };
+  Base::Task first = ask("first");
+  EXPECT_EQ(windows.reasons.take(), "plim 금고의 first(으)로 채워요");
+  Base::Task gone = ask("gone"), unlocking("panel", [&] { panel.confirm("open"); });
+  gone = {};  // takes back only its own question
+  // A wrong password is no answer: the question stands, and is asked again before any other.
+  windows.answered("wrong");
+  EXPECT_EQ(windows.reasons.take(), "plim 금고의 first(으)로 채워요");
+  EXPECT_FALSE(panelWindows.answered);
+  windows.closePassword();
+  EXPECT_EQ(panelWindows.reasons.take(), "open");
+  panelWindows.closePassword();
+}
+
 TEST_F(FillOwnerTest, AsksThePhoneTooWhenNobodyAnswersHere) {
   for (const int64_t button : {0, 1}) {
     std::optional<std::string> refusal;
-    Base::Task asking("ask", [&] { refusal = fill.refusal(signIn); });
-    EXPECT_EQ(windows.reasons.take(), "Chrome에서 plim 금고의 shop(으)로 a.com에 로그인해요");
+    Base::Task asking("ask", [&] { refusal = fill.refusal(signIn, true); });
+    EXPECT_EQ(windows.reasons.take(),
+              "Chrome에서 plim 금고의 shop(으)로 a.com에 로그인해요\n방금까지 에이전트가 화면을 조작했어요. 에이전트가 "
+              "시켰을 수 있어요.");
     EXPECT_FALSE(desk.answer(PlimCore::PersonCardID::confirmBase + button, button));
     EXPECT_TRUE(eventually([&] {
       session.clock.advance(1);
@@ -75,8 +97,8 @@ TEST_F(FillOwnerTest, AsksThePhoneTooWhenNobodyAnswersHere) {
 TEST(FillWords, NameNoSecretsInTheLog) {
   EXPECT_EQ(FillWords::logged(signIn), "Chrome passkey on a.com with shop");
   EXPECT_EQ(FillWords::logged({FillAsk::Text{"no name\n"}}), "text ?");
-  EXPECT_FALSE(FillWords::card({FillAsk::Code{"shop"}}));
-  const auto card = FillWords::card(signIn);
+  EXPECT_FALSE(FillWords::card({FillAsk::Code{"shop"}}, true));
+  const auto card = FillWords::card(signIn, false);
   ASSERT_TRUE(card);
   EXPECT_THAT(say(card->text, PlimWords::Lang::en), HasSubstr("Chrome wants to sign in to a.com as me"));
   EXPECT_THAT(card->owner, ElementsAre(FillWords::yes));
@@ -89,8 +111,10 @@ struct FillAnswersTest : FakeHost {
   std::optional<std::string> refusal;
   std::vector<std::string> lines;
   int kept = 0;
-  const FillAnswers answers{{desk, *vault.gate, [this](const FillAsk&) { return refusal; }, [this] { kept++; },
-                             [this](const std::string& line) { lines.push_back(line); }}};
+  bool isAgentAtWork = false, mayBeAgents = false;
+  const FillAnswers answers{{desk, *vault.gate, *filter.parts().seen, [this] { return isAgentAtWork; },
+                             [this](const FillAsk&, bool agents) { return mayBeAgents = agents, refusal; },
+                             [this] { kept++; }, [this](const std::string& line) { lines.push_back(line); }}};
 };
 
 TEST_F(FillAnswersTest, HandOutWhatTheOwnerAgreedTo) {
@@ -99,21 +123,53 @@ TEST_F(FillAnswersTest, HandOutWhatTheOwnerAgreedTo) {
   vault.store->keep("pw", item);
 
   refusal = "no";
-  EXPECT_EQ(answers.answer({FillAsk::Password{"shop"}}), (FillReply{FillReply::Refused{"no"}}));
+  EXPECT_EQ(answers.answer({FillAsk::Password{"shop"}}, true), (FillReply{FillReply::Refused{"no"}}));
   EXPECT_FALSE(vault.gate->isOpen());
-  EXPECT_TRUE(std::holds_alternative<FillReply::List>(answers.answer({FillAsk::List{}}).value));
+  EXPECT_TRUE(std::holds_alternative<FillReply::List>(answers.answer({FillAsk::List{}}, true).value));
   EXPECT_FALSE(vault.gate->isOpen());
   refusal.reset();
-  EXPECT_EQ(answers.answer({FillAsk::Password{"shop"}}), (FillReply{FillReply::Password{"me", "pw"}}));
+  EXPECT_EQ(answers.answer({FillAsk::Password{"shop"}}, true), (FillReply{FillReply::Password{"me", "pw"}}));
   EXPECT_TRUE(vault.gate->isOpen());
   EXPECT_EQ(kept, 0);
-  answers.answer({FillAsk::Register{{"a.com", "me", {"u"}}}});
+  answers.answer({FillAsk::Register{{"a.com", "me", {"u"}}}}, false);
   EXPECT_EQ(kept, 1);
   EXPECT_THAT(
       lines, ElementsAre("autofill: password shop asked",
                          "autofill: password shop not answered: the owner did not confirm", "autofill: list asked",
                          "autofill: list answered", "autofill: password shop asked", "autofill: password shop answered",
                          "autofill: new passkey for a.com asked", "autofill: new passkey for a.com answered"));
+}
+
+TEST_F(FillAnswersTest, TellNoAgentOfWhatIsKeptFromThem) {
+  const auto keep = [&](const std::string& name, PlimCore::VaultAgents agents) {
+    PlimCore::VaultItem item = PlimCore::KeptSecret::value(name).item;
+    item.kind = PlimCore::VaultKind::login(name + "@mail.com");
+    item.places = {PlimCore::VaultPlace::site(*PlimCore::WebOrigin::of("https://a.com"), {})};
+    item.agents = agents;
+    vault.store->keep("pw", item);
+  };
+  keep("own", PlimCore::VaultAgents::none);
+  keep("shared", PlimCore::VaultAgents::all);
+  const FillAsk list{FillAsk::List{{.sites = {"https://a.com"}}}};
+  const auto accounts = [&](bool inPage) {
+    const FillReply reply = answers.answer(list, inPage);
+    std::vector<std::string> all;
+    for (const auto& each : std::get<FillReply::List>(reply.value).list.fit) {
+      all.push_back(each.hidden && inPage ? "hidden" + each.account : each.account);
+    }
+    return all;
+  };
+  const auto both = testing::UnorderedElementsAre("own@mail.com", "shared@mail.com");
+  EXPECT_THAT(accounts(true), both);
+  isAgentAtWork = true;
+  EXPECT_THAT(accounts(true), testing::UnorderedElementsAre("hidden", "shared@mail.com"));
+  EXPECT_THAT(accounts(false), both);  // of plim-autofill, which agents neither read nor work
+  answers.answer({FillAsk::Password{"own"}}, true);
+  EXPECT_TRUE(mayBeAgents);
+  // Whoever reads the page reads none of them.
+  const PlimCore::TextSource there = PlimCore::TextSource::element("AXStaticText", {{}, "a.com", {}});
+  EXPECT_THAT(filter.hide("own@mail.com", there), HasSubstr("{{secret:"));
+  EXPECT_THAT(filter.hide("shared@mail.com", there), HasSubstr("{{secret:"));
 }
 
 struct HostPasskeysTest : FillAnswersTest {

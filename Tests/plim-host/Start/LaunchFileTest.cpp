@@ -1,4 +1,4 @@
-#include "plim-host/Start/LaunchFile.h"
+#include "PlimHost/Launch/LaunchFile.h"
 
 #include <gtest/gtest.h>
 

@@ -87,7 +87,8 @@ struct HostWindowsTest : TestDesktop {
     const Base::Path rules = Base::temporaryFolder() / "pam";
     Base::writeFile(rules / "plim", "auth required pam_unix.so nodelay\n");
     const System::OwnerCheck check(rules);
-    MacOwner owner(check, prompts);
+    OwnerTurns turns;
+    MacOwner owner(check, prompts, turns);
     auto confirmed = [&](const std::vector<std::string>& typed) {
       std::optional<std::string> refusal;
       Base::Task asking("asking", [&] { refusal = owner.confirm("Open the vault"); });

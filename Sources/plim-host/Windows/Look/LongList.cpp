@@ -44,7 +44,15 @@ void LongList::hold(std::vector<Item> items) {
   const std::optional<Anchor> before = anchor();
   const std::optional<Focused> focused = focusedPlace();
   std::unordered_map<std::string, Place> old;
-  for (Place& each : places_) old.emplace(each.item.key, std::move(each));
+  for (Place& each : places_) {
+    const auto [known, isNew] = old.try_emplace(each.item.key);
+    if (isNew) {
+      known->second = std::move(each);
+    } else if (each.made) {  // two things with one key: the second is made anew
+      each.made->hide();
+      each.made->deleteLater();
+    }
+  }
   places_.clear();
   places_.reserve(items.size());
   for (Item& item : items) {

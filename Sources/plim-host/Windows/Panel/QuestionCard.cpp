@@ -1,6 +1,5 @@
 #include "plim-host/Windows/Panel/QuestionCard.h"
 
-#include <QGraphicsOpacityEffect>
 #include <QLineEdit>
 #include <algorithm>
 
@@ -11,9 +10,7 @@ namespace plim_host {
 namespace {
 
 constexpr int inset = 12;
-constexpr int restTime = 1000;    // milliseconds
 constexpr int highestText = 160;  // what is longer scrolls
-constexpr double restingOpacity = 0.5;
 
 /// The text, within a page of its own where it is long: the buttons below stay in sight.
 QWidget* bounded(const std::string& text, int width, const Type& type) {
@@ -49,12 +46,9 @@ QuestionCard::QuestionCard(const MenuPage::Question& question, int width, Answer
     if (question.takes == Takes::secret) typed_->setEchoMode(QLineEdit::Password);
     items->addWidget(typed_);
   }
-  answers_ = answers(inside);
-  items->addWidget(answers_);
-  resting_.setSingleShot(true);
-  resting_.setInterval(restTime);
-  connect(&resting_, &QTimer::timeout, this, [this] { answers_->graphicsEffect()->setEnabled(false); });
-  rest();
+  QWidget* its = answers(inside);
+  items->addWidget(its);
+  rest_ = new Rest(its);
 }
 
 /// The buttons, in a row where they fit.
@@ -76,24 +70,16 @@ QWidget* QuestionCard::answers(int width) {
   all->setSpacing(between);
   if (fits) all->addStretch(1);
   for (MacActionStyle* each : buttons) all->addWidget(each);
-  auto* faded = new QGraphicsOpacityEffect(made);
-  faded->setOpacity(restingOpacity);
-  made->setGraphicsEffect(faded);
   return made;
 }
 
 void QuestionCard::press(int64_t button) {
-  if (!resting_.isActive()) answer_(question_, button, typed_ ? typed_->text().toStdString() : "");
+  if (rest_->isOver()) answer_(question_, button, typed_ ? typed_->text().toStdString() : "");
 }
 
 void QuestionCard::placed(bool byPerson) {
   const QPoint now = mapTo(window(), QPoint());
   if (std::exchange(place_, now) != now && !byPerson) rest();
-}
-
-void QuestionCard::rest() {
-  answers_->graphicsEffect()->setEnabled(true);
-  resting_.start();
 }
 
 void QuestionCard::showEvent(QShowEvent* event) {

@@ -1,11 +1,10 @@
 #pragma once
 
-#include <QElapsedTimer>
 #include <QPoint>
-#include <QTimer>
 
 #include "plim-host/OwnWindows/MenuWindows.h"
 #include "plim-host/Windows/Look/Panels.h"
+#include "plim-host/Windows/Look/Rest.h"
 
 class QLineEdit;
 
@@ -22,7 +21,7 @@ class QuestionCard : public Card {
   /// Looks where in its window it is now. `byPerson`: they moved it themselves.
   void placed(bool byPerson);
   /// It has just come or moved.
-  void rest();
+  void rest() { rest_->begin(); }
 
  protected:
   void showEvent(QShowEvent* event) override;
@@ -34,9 +33,8 @@ class QuestionCard : public Card {
   const MenuPage::Question question_;
   const Answer answer_;
   QLineEdit* typed_ = nullptr;
-  QWidget* answers_ = nullptr;
+  Rest* rest_ = nullptr;
   QPoint place_;
-  QTimer resting_;
 };
 
 }  // namespace plim_host

@@ -4,6 +4,7 @@
 #include <QPainter>
 #include <algorithm>
 
+#include "Base/Text/URL.h"
 #include "plim-host/Windows/Look/Controls.h"
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
@@ -122,33 +123,58 @@ void TabHands::type(const QString& text) {
 TurnWindow::TurnWindow(const PlimProtocol::TabTurn& turn, const PlimBrowserEngine::TurnAsked& asked,
                        PlimWords::Lang lang, const TabHands::Hand& hand)
     : tab_(*turn.tab),
+      lang_(lang),
       decline_([hand, tab = tab_] { hand({.tab = tab, .kind = Kind::decline}); }),
-      hands_(new TabHands(tab_, hand)) {
-  const std::string site = turn.site.value_or("");
+      hands_(new TabHands(tab_, hand)),
+      line_(wrapped("", {.pixels = 12, .color = Shade::secondary})) {
   hideFromPictures(*this);
-  setWindowTitle(QString::fromStdString(say(phrase("에이전트 탭 · %@", site), lang)));
   setWindowFlags(Qt::Window | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowStaysOnTopHint);
   setAttribute(Qt::WA_ShowWithoutActivating);
   placeInMiddle(*this, turnSize);
-  hands_->setAccessibleName(windowTitle());
+  name(turn.site.value_or(""));
 
   auto* bar = new QHBoxLayout;
   bar->setContentsMargins(12, 8, 12, 8);
   bar->setSpacing(10);
-  bar->addWidget(wrapped(say(phrase("%@ · 에이전트 탭이에요. 여기서 누르고 입력하면 그 탭에 들어가요.", site), lang),
-                         {.pixels = 12, .color = Shade::secondary}),
-                 1);
+  bar->addWidget(line_, 1);
+  auto* buttons = new QWidget;
+  auto* row = new QHBoxLayout(buttons);
+  row->setContentsMargins(0, 0, 0, 0);
+  row->setSpacing(10);
   auto add = [&](const PlimWords::Phrase& title, MacActionStyle::Kind kind, std::function<void()> end) {
-    bar->addWidget(new MacActionStyle(say(title, lang), kind, MacActionStyle::Size::regular, std::move(end)));
+    row->addWidget(
+        new MacActionStyle(say(title, lang), kind, MacActionStyle::Size::regular, [this, end = std::move(end)] {
+          if (rest_->isOver()) end();
+        }));
   };
   add(phrase("거절"), MacActionStyle::Kind::secondary, decline_);
   add(phrase("다 했어요"), MacActionStyle::Kind::primary,
       [hand, tab = tab_] { hand({.tab = tab, .kind = Kind::done}); });
+  rest_ = new Rest(buttons);
+  bar->addWidget(buttons);
   QVBoxLayout* all = column(this, 0, 0);
   if (!asked.said.empty()) all->addWidget(wishOf(asked, lang));
   all->addWidget(hands_, 1);
   all->addLayout(bar);
   hands_->setFocus();
+}
+
+void TurnWindow::name(const std::string& site) {
+  setWindowTitle(QString::fromStdString(say(phrase("에이전트 탭 · %@", site), lang_)));
+  hands_->setAccessibleName(windowTitle());
+  line_->setText(toQt(say(phrase("%@ · 에이전트 탭이에요. 여기서 누르고 입력하면 그 탭에 들어가요.", site), lang_)));
+}
+
+void TurnWindow::draw(const PlimProtocol::BrowserView& view) {
+  const std::optional<Base::URL> address = Base::URL::parse(view.url);
+  const std::string host = address ? address->host.value_or("") : "";
+  if (!view.url.empty()) name(host.empty() ? view.url : host);
+  hands_->showPicture(view.jpeg);
+}
+
+void TurnWindow::showEvent(QShowEvent* event) {
+  QWidget::showEvent(event);
+  rest_->begin();
 }
 
 void TurnWindow::closeEvent(QCloseEvent* event) {

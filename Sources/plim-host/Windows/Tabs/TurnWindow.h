@@ -3,7 +3,10 @@
 #include "PlimBrowserEngine/Stops/BrowserPerson.h"
 #include "PlimProtocol/Messages/Browser.h"
 #include "PlimWords/Phrase.h"
+#include "plim-host/Windows/Look/Rest.h"
 #include "plim-host/Windows/Tabs/TabPicture.h"
+
+class QLabel;
 
 namespace plim_host {
 
@@ -47,15 +50,23 @@ class TurnWindow : public QWidget {
              const TabHands::Hand& hand);
 
   const std::string& tab() const { return tab_; }
-  void draw(const PlimProtocol::BrowserView& view) { hands_->showPicture(view.jpeg); }
+  /// The picture comes with the address that it shows.
+  void draw(const PlimProtocol::BrowserView& view);
 
  protected:
+  void showEvent(QShowEvent* event) override;
   void closeEvent(QCloseEvent* event) override;
 
  private:
+  /// Says whose page it is: the person may be about to type a password there.
+  void name(const std::string& site);
+
   const std::string tab_;
+  const PlimWords::Lang lang_;
   const std::function<void()> decline_;
   TabHands* const hands_;
+  QLabel* line_;
+  Rest* rest_;
 };
 
 }  // namespace plim_host

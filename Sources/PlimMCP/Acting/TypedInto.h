@@ -1,0 +1,29 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "PlimCore/Actions/Action.h"
+#include "PlimMCP/Runner/CoreRunner.h"
+#include "PlimTrails/TrailRecorder.h"
+
+namespace PlimMCP {
+
+/// Where a text is about to go that an agent types.
+struct TypedInto {
+  PlimTrails::TrailInto into;
+  /// How much of the text may be a password; it is none when there is no password field afterwards either.
+  PlimTrails::TrailSecret secret = PlimTrails::TrailSecret::none;
+  bool isNearPassword = false;
+};
+
+/// Looks before any key is pressed. Missing for an action that types nothing into what has the keyboard.
+std::optional<TypedInto> lookWhere(CoreRunner& runner, const PlimCore::Action& action,
+                                   const std::optional<std::string>& app);
+/// How much of it may be a password, now that it was typed.
+PlimTrails::TrailSecret secretIn(CoreRunner& runner, const TypedInto& typed, const std::optional<std::string>& app);
+
+/// Waits for an empty text to have the keyboard there. Throws ToolFailure when another one keeps it.
+void waitForEmptyText(CoreRunner& runner, const std::string& app);
+
+}  // namespace PlimMCP

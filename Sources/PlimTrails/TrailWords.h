@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "PlimTrails/TrailValue.h"
+
+/// What texts say as whole words: "Ann" stands in "Remove Ann", and neither in "Annual" nor in "ann.pdf".
+namespace PlimTrails::TrailWords {
+
+bool holds(std::string_view text, std::string_view phrase);
+/// The text with marks in place of the parameters that stand in it.
+std::string marked(std::string_view text, const TrailParameters& params);
+
+}  // namespace PlimTrails::TrailWords
