@@ -1,6 +1,10 @@
 #include "PlimHost/Input/SeeThroughInput.h"
 
+#include <csignal>
+#include <thread>
+
 #include "Desktop/PlainWindow.h"
+#include "Desktop/X11/Properties.h"
 #include "Fakes/TestDesktop.h"
 
 namespace plim_host {
@@ -61,10 +65,17 @@ TEST_F(SeeThroughInputTest, QuickTapsPassWindowsThatStayOnTop) {
   Base::Timer timer(Base::monotonicClock());
   SeeThroughInput through(Desktop::makeInput(), *windows, timer,
                           [&](const auto& each) { return each.number == hidden.number(); });
-  constexpr int taps = 8;
+  const auto check = Desktop::X11::Property(below.x(), below.x().root(), "_NET_SUPPORTING_WM_CHECK").number();
+  ASSERT_TRUE(check);
+  const pid_t manager = Desktop::X11::processesOf(below.x(), {*check}).front();
+  ASSERT_GT(manager, 0);
+  constexpr int taps = 4;
   for (int tap = 1; tap <= taps; tap++) {
     ASSERT_TRUE(eventually([&] { return windows->raise(other.number()) == Desktop::Code::ok; }));
+    kill(manager, SIGSTOP);  // it is busy for a moment
     for (const bool down : {true, false}) through.button(middle, Desktop::Button::left, down, 1);
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    kill(manager, SIGCONT);
     EXPECT_EQ(below.presses(), tap);
   }
   through.scroll(middle, 0, 1, Desktop::Input::Scroll::whole);

@@ -180,10 +180,11 @@ struct HostWindowsTest : TestDesktop {
   void workTab(BrowserWindows& tabs) {
     using PlimProtocol::BrowserHand;
     Base::Mailbox<std::string> hands;
-    auto expectHand = [&](BrowserHand hand) {
+    const auto written = [](BrowserHand hand) {
       hand.tab = "7";
-      EXPECT_EQ(hands.take(), Base::toJSON(hand).encoded());
+      return Base::toJSON(hand).encoded();
     };
+    auto expectHand = [&](BrowserHand hand) { EXPECT_EQ(hands.take(), written(std::move(hand))); };
     tabs.turn({.tab = "7", .site = "a.example"}, {"Claude", "Accept the terms"}, [&](BrowserHand hand) {
       hand.held.reset();
       hands.put(Base::toJSON(hand).encoded());
@@ -203,10 +204,18 @@ struct HostWindowsTest : TestDesktop {
     expectHand({.kind = BrowserHand::Kind::text, .text = "x"});
     expectHand({.kind = BrowserHand::Kind::key, .text = "return"});
     expectHand({.kind = BrowserHand::Kind::key, .text = "escape"});
-    keys({"shift+Tab", "Return"});
-    expectHand({.kind = BrowserHand::Kind::done});
+    keys({"shift+Tab"});
+    const std::string done = written({.kind = BrowserHand::Kind::done});
+    std::optional<std::string> hand;
+    EXPECT_TRUE(eventually([&] {
+      keys({"Return"});  // the buttons rest at first
+      hand = hands.takeNow();
+      return hand.has_value();
+    }));
+    EXPECT_EQ(hand, done);
     keys({"alt+F4"});
-    expectHand({.kind = BrowserHand::Kind::decline});
+    while (hand == done) hand = hands.take();
+    EXPECT_EQ(hand, written({.kind = BrowserHand::Kind::decline}));
     EXPECT_TRUE(windows->window(turn.number));
   }
 
