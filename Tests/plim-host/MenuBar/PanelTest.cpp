@@ -109,7 +109,7 @@ TEST_F(PanelTest, KeepsAQuestionInItsPlaceWhileAgentsLook) {
   std::future<std::string> asked = command("echo ran");
   std::optional<Desktop::Point> allow;
   ASSERT_TRUE(eventually([&] { return (allow = answerTo("echo ran", "Allow")).has_value(); })) << host.log();
-  ASSERT_TRUE(eventually([&] { return says("No agent at work"); }));
+  ASSERT_TRUE(eventually([&] { return says("Waiting for your answer"); }));
   allow = answerTo("echo ran", "Allow");
   call("observe", Base::JSON::Object());
   ASSERT_TRUE(eventually([&] { return says("An agent is looking"); }));
