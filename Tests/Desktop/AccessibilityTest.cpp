@@ -127,6 +127,22 @@ two
   EXPECT_FALSE(accessibility->application(getpid()));
 }
 
+TEST_F(AccessibilityTest, SetsAFieldThatFillsItselfWhenItIsEmptied) {
+  TestApp app = TestApp::own("QtFields");
+  const Element application = root(app);
+  std::optional<Element> mail;
+  ASSERT_TRUE(eventually([&] {
+    for (const Tree::Node& node : tree(application).nodes) {
+      if (node.properties.label() == "mail address") mail = node.element;
+    }
+    return mail.has_value();
+  }));
+  for (const char* text : {"first", "second one", "3"}) {
+    EXPECT_EQ(accessibility->setValue(*mail, text), Code::ok);
+    EXPECT_EQ(accessibility->read(*mail).value, text);
+  }
+}
+
 TEST_F(AccessibilityTest, WalksManyElementsInOrder) {
   TestApp app = TestApp::own("QtFields", {"2000"});
   Element application = root(app);

@@ -28,6 +28,10 @@ int main(int count, char** arguments) {
   form->addRow("&Name", name);
   auto* mail = new QLineEdit;
   mail->setPlaceholderText("mail address");
+  // As the field for a file's name does.
+  QObject::connect(mail, &QLineEdit::textChanged, [mail](const QString& text) {
+    if (text.isEmpty()) mail->setText("filled again");
+  });
   form->addRow(mail);
   auto* password = new QLineEdit("secret");
   password->setEchoMode(QLineEdit::Password);

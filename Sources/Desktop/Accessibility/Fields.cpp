@@ -190,7 +190,11 @@ Code setValue(Conversation& conversation, const Element& field, std::string_view
   if (!editable(conversation, field)) return Code::noAttribute;
   // GTK 4 answers that it set the contents, and does not; Qt leaves some of the old ones.
   if (Toolkit toolkit = toolkitOf(conversation, field); toolkit == Toolkit::gtk4 || toolkit == Toolkit::qt) {
-    return replace(conversation, field, {0, theirLength(conversation, field).value.value_or(0)}, text);
+    const Code code = replace(conversation, field, {0, theirLength(conversation, field).value.value_or(0)}, text);
+    // Some fields of Qt, such as that for a file's name, fill themselves again while they are empty.
+    const int32_t end = unitsFor(toolkit, text), length = theirLength(conversation, field).value.value_or(end);
+    if (code != Code::ok || toolkit != Toolkit::qt || length <= end) return code;
+    return Hands(conversation, field).act(Bus::deleteText, g_variant_new("(ii)", end, length));
   }
   return Hands(conversation, field).act(Bus::setTextContents, g_variant_new("(s)", std::string(text).c_str()));
 }

@@ -9,6 +9,7 @@
 #include "Base/Threads/Within.h"
 #include "Base/Time/Clock.h"
 #include "PlimCore/Admission/Surface.h"
+#include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/FieldText.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/ElementID.h"
@@ -162,24 +163,16 @@ class Outcome {
   ToolResult answer() {
     const std::string_view way = done_.ways.typed ? "keyboard" : wayOf(done_.action);
     answer_ = {{"ok", true}, {"via", inBrowser_ ? "cdp" : way}};
-    if (runner_.observer) {
-      if (done_.ways.behind) {
-        answer_["via"] = "ax_behind";
-        if (done_.ways.brokenLine) {
-          answer_["check"] =
-              "the app is behind, so Return went in as a line break; where it is to send or calculate, focus_app and "
-              "press it";
-        }
-      } else if (std::optional<std::string> lost = checkFocus(lookAtOnce())) {
+    try {
+      if (std::optional<std::string> lost = runner_.observer ? look() : std::nullopt) {
         return {.structured = {{"code", "not_landed"}, {"message", *lost}, {"after", answer_["after"]}},
                 .isError = true};
       }
-      addEnd();
-      checkChange();
-      addLook();
-      addOutline();
-      followFront();
-      if ((doubted_ && showsChange()) || (unchecked_ && showsTyped())) answer_.erase("check");
+    } catch (const PlimCore::BrowserTabUnnamed&) {
+      // The element was read so long ago that nobody knows its tab any more.
+      answer_["check"] =
+          "this was done, but not looked at, as several tabs are open; observe with the tab's id as app shows what "
+          "became of it";
     }
     addReplaced();
     if (done_.ways.hidden) {
@@ -197,6 +190,27 @@ class Outcome {
   }
 
  private:
+  /// Gives the reason when typed text is not where it was to go.
+  std::optional<std::string> look() {
+    if (done_.ways.behind) {
+      answer_["via"] = "ax_behind";
+      if (done_.ways.brokenLine) {
+        answer_["check"] =
+            "the app is behind, so Return went in as a line break; where it is to send or calculate, focus_app and "
+            "press it";
+      }
+    } else if (std::optional<std::string> lost = checkFocus(lookAtOnce())) {
+      return lost;
+    }
+    addEnd();
+    checkChange();
+    addLook();
+    addOutline();
+    followFront();
+    if ((doubted_ && showsChange()) || (unchecked_ && showsTyped())) answer_.erase("check");
+    return std::nullopt;
+  }
+
   std::optional<std::string> firstElement() const {
     return elements_.empty() ? std::nullopt : std::optional(elements_.front());
   }

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include "PlimCore/Browser/BrowserErrors.h"
 
 #include "Fakes/FakeRunner.h"
 #include "Fakes/FakeWindow.h"
@@ -59,6 +60,19 @@ TEST_F(ActionOutcome, TellsWhenTypedTextIsNotInTheField) {
   EXPECT_THAT(type("well  then "), StartsWith("{"));
   focus("각");  // the same syllable, written in parts
   EXPECT_THAT(type("각"), StartsWith("{"));
+}
+
+/// Whoever hears of a failure does it again.
+TEST_F(ActionOutcome, IsNoFailureWhereOnlyTheTabIsUnknown) {
+  int looks = 0;
+  fake.observer.onGlance = [&](const auto&) {
+    if (++looks > 1) throw PlimCore::BrowserTabUnnamed(2);
+    return PlimCore::Glance{.focus = {.app = "Editor", .bundleID = "org.editor"}};
+  };
+  const JSON answer = fake.call("key", R"({"key":"a","app":"org.editor"})").structured;
+  EXPECT_EQ(*answer["ok"], JSON(true));
+  EXPECT_THAT(answer.textAt("check").value_or(""), HasSubstr("several tabs are open"));
+  EXPECT_GT(looks, 1);
 }
 
 TEST_F(ActionOutcome, TakesWhatAProgramMadeOfATextForNoError) {
