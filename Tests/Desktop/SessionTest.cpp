@@ -267,4 +267,5 @@ TEST_F(SessionTest, KnowsTheMachineAndItsPerson) {
   EXPECT_EQ(languages(), std::vector<std::string>());
   unsetenv("LANG");
   EXPECT_EQ(languages(), std::vector<std::string>());
+  setenv("LANG", "C.UTF-8", true);  // for the tests after it
 }
