@@ -114,7 +114,8 @@ TEST_F(PlacesTest, KnowsThePageOfAField) {
   bringToFront(browser);
   EXPECT_TRUE(eventually([&] { return find(readIfPossible({}).root, "AXTextField", "Mail") != nullptr; }));
   EXPECT_EQ(log.size(), 1u) << "asked once for its pages";
-  EXPECT_TRUE(reader.read({}).otherWindows.empty()) << "what the browser hides is no window";
+  EXPECT_TRUE(eventually([&] { return reader.read({}).otherWindows.empty(); }))
+      << "what the browser hides is no window";
   std::string mail = id(browser, "AXTextField", "Mail");
   EXPECT_FALSE(place(reader, mail)) << "a page without an address is no place, and neither is its browser";
   std::string bar = id(browser, "AXTextField", "Address and search bar");
