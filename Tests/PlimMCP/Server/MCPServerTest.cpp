@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <mutex>
 
 #include "Base/Threads/Monitor.h"
 #include "Fakes/Eventually.h"
@@ -120,11 +121,20 @@ struct Endless : ToolRunner {
   ToolResult run(const std::string&, const JSON::Object&, const Caller& caller) override {
     begun++;
     Base::Answer<bool>().wait();
-    ended = *caller.session;
+    std::lock_guard hold(lock_);
+    ended_ = *caller.session;
     return {};
   }
+  /// The session of the last call that has ended.
+  std::string ended() {
+    std::lock_guard hold(lock_);
+    return ended_;
+  }
   std::atomic<int> begun = 0;
-  std::string ended;  // the last one's session; read when its call has ended
+
+ private:
+  std::mutex lock_;
+  std::string ended_;
 };
 
 TEST_F(MCPServerTest, EndsACallThatItsOwnClientCancels) {
@@ -147,7 +157,7 @@ TEST_F(MCPServerTest, EndsACallThatItsOwnClientCancels) {
   ASSERT_TRUE(eventually([&] { return endless.begun == 2; }));
   cancel("second");
   second.join();
-  EXPECT_EQ(endless.ended, "second");
+  EXPECT_EQ(endless.ended(), "second");
   cancel("first");
   first.join();
 }
