@@ -27,6 +27,7 @@ struct LostPhone : testing::Test {
   using Headers = std::vector<std::pair<std::string, std::string>>;
 
   LostPhone() {
+    std::filesystem::remove(PlimCore::PlimFolder::path() / "stop.json");  // another test may have stopped agents
     Base::writeFile(services, Base::JSON{{"service", server.address()}}.encoded());
     host.emplace(false, agent.door());
     host->logged("REMOTE door");
