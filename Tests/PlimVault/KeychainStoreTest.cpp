@@ -85,6 +85,18 @@ TEST_F(KeychainStoreTest, LeavesWhatItCannotReadToOthers) {
   EXPECT_EQ(store.value("strange"), "planted");
 }
 
+TEST_F(KeychainStoreTest, KeepsWhatANewerBuildNotedOnAnItem) {
+  plant("a", R"({"name":"a","kind":"value","hold":true,"colour":"red"})");
+  const auto about = [&](const std::string& name) {
+    const auto items = keychain->items();
+    return Base::JSON::parse(System::Keychain::find(*items, std::string(KeychainStore::service), name)->about.bytes);
+  };
+  store.describe(item("a"));
+  store.rename("a", item("b"));
+  store.keep("two", item("b"));
+  EXPECT_EQ(about("b"), Base::JSON::parse(R"({"name":"b","kind":"value","colour":"red"})"));
+}
+
 TEST_F(KeychainStoreTest, SaysWhyItCannot) {
   store.keep("one", item("a"));
   Base::writeFile(keychain->file(), "damaged");

@@ -44,13 +44,14 @@ std::set<int64_t> between(int64_t from, int64_t to) {
 /// scrolls meanwhile is asked again.
 class Sight : public std::enable_shared_from_this<Sight> {
  public:
-  Sight(Conversation& conversation, const Element& list, Done done)
-      : conversation_(conversation), list_(list), done_(std::move(done)) {}
+  Sight(Conversation& conversation, const Element& list, uint32_t role, Done done)
+      : conversation_(conversation), list_(list), isBox_(role == ATSPI_ROLE_LIST_BOX), done_(std::move(done)) {}
 
   void begin() {
     next_ = &Sight::look;
     conversation_.ask(list_, Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
                       part([](Sight& sight, GVariant* values) { sight.frame_ = Values::frame(values); }));
+    if (isBox_) return askAround();
     conversation_.get(list_, Bus::columns, part([](Sight& sight, GVariant* values) {
                         sight.columns_ = std::max<int64_t>(Values::number(values).value_or(1), 1);
                       }));
@@ -65,6 +66,18 @@ class Sight : public std::enable_shared_from_this<Sight> {
       take(*sight, values);
       if (--sight->open_ == 0) sight->goOn();
     };
+  }
+
+  /// A box of rows is as high as all of them, and lies in what shows a part of it.
+  void askAround() {
+    conversation_.get(list_, Bus::parent, part([](Sight& sight, GVariant* values) {
+                        const std::optional<Element> around = Values::element(values);
+                        if (!around) return;
+                        sight.conversation_.ask(*around, Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
+                                                sight.part([](Sight& sight, GVariant* values) {
+                                                  if (auto frame = Values::frame(values)) sight.frame_ = frame;
+                                                }));
+                      }));
   }
 
   void goOn() {
@@ -101,7 +114,8 @@ class Sight : public std::enable_shared_from_this<Sight> {
   void look() {
     if (!frame_) return;  // nothing of it shows
     next_ = &Sight::findPlaces;
-    constexpr int across = 6, down = 12;
+    constexpr int down = 12;
+    const int across = isBox_ ? 1 : 6;  // it looks through all of its rows for each answer
     for (int i = 0; i < across * down; i++) {
       auto x = static_cast<int>(frame_->x + frame_->width * (i % across + 0.5) / across);
       auto y = static_cast<int>(frame_->y + frame_->height * (i / across + 0.5) / down);
@@ -152,6 +166,7 @@ class Sight : public std::enable_shared_from_this<Sight> {
 
   Conversation& conversation_;
   const Element list_;
+  const bool isBox_;
   Done done_;
   std::optional<Rectangle> frame_;
   int64_t columns_ = 1;
@@ -231,13 +246,13 @@ bool mayBe(uint32_t role, Toolkit toolkit) {
                                    ATSPI_ROLE_TABLE_CELL,  ATSPI_ROLE_LIST_ITEM, ATSPI_ROLE_PAGE_TAB};
     return std::ranges::find(small, role) == std::end(small);
   }
-  constexpr AtspiRole roles[] = {ATSPI_ROLE_TABLE, ATSPI_ROLE_TREE, ATSPI_ROLE_TREE_TABLE, ATSPI_ROLE_LIST,
-                                 ATSPI_ROLE_LIST_BOX, ATSPI_ROLE_LAYERED_PANE};
+  constexpr AtspiRole roles[] = {ATSPI_ROLE_TABLE, ATSPI_ROLE_TREE,     ATSPI_ROLE_TREE_TABLE,
+                                 ATSPI_ROLE_LIST,  ATSPI_ROLE_LIST_BOX, ATSPI_ROLE_LAYERED_PANE};
   return std::ranges::find(roles, role) != std::end(roles);
 }
 
-void readInSight(Conversation& conversation, const Element& list, Done done) {
-  std::make_shared<Sight>(conversation, list, std::move(done))->begin();
+void readInSight(Conversation& conversation, const Element& list, uint32_t role, Done done) {
+  std::make_shared<Sight>(conversation, list, role, std::move(done))->begin();
 }
 
 void readRange(Conversation& conversation, const Element& list, int64_t from, int64_t to, Done done) {

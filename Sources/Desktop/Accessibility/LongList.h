@@ -21,7 +21,7 @@ using Done = std::function<void(std::vector<Element>)>;
 // Each gives its elements from within the conversation's `step`.
 
 /// The list's headers and what of it shows, with a little around that.
-void readInSight(Conversation& conversation, const Element& list, Done done);
+void readInSight(Conversation& conversation, const Element& list, uint32_t role, Done done);
 /// Those at the places from `from` to before `to`.
 void readRange(Conversation& conversation, const Element& list, int64_t from, int64_t to, Done done);
 /// Those that lie in the area, with a little around, of a list whose `count` elements lie below each other.

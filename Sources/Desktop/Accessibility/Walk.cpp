@@ -140,7 +140,7 @@ class Walker {
   }
 
   void readLongList(const Element& list, const std::optional<Ground>& ground, LongList::Done done) {
-    if (!isPage(list)) return LongList::readInSight(conversation_, list, std::move(done));
+    if (!isPage(list)) return LongList::readInSight(conversation_, list, readings_.at(list).role, std::move(done));
     const int64_t count = readings_.at(list).unread;
     if (limits_.meeting && ground) {
       return LongList::readInArea(conversation_, list, count, ground->within(*limits_.meeting), std::move(done));

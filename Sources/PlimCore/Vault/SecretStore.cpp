@@ -172,6 +172,9 @@ void change(SecretStore& store, VaultItem item, const std::optional<std::string>
     VaultValue value = VaultValue::of(*stored);
     if (password) value = value.changing(*password, policy.vaultPreviousMax, at);
     if (oneTime) value.oneTime = oneTime->empty() ? std::nullopt : oneTime;
+    const std::vector<KeptSecret> items = store.items();
+    const KeptSecret* kept = current(items, item.name);
+    if (kept && kept->item.kind != item.kind) value.named = at;
     item.hasOneTime = value.oneTime.has_value();
     if (password) {
       item.refused.reset();

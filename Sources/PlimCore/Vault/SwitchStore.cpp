@@ -31,19 +31,29 @@ class SwitchStore::Bringing {
   void again(const std::set<std::string>& names) {
     if (!names.empty()) bring(names);
   }
-  /// From now on the old place holds copies of what lies in the new one.
+  /// The old place holds copies of what lies in the new one.
   void leave() {
     Base::Monitor::Hold hold(vault_.noting_);
     std::map<std::string, MoveNotes::Left> places = notes().load();
     MoveNotes::Left left;
     for (const auto& [name, its] : mine_) left[name] = {{notes().digest(its)}};
     places[from_.id] = std::move(left);
-    places.erase(to_.id);
     notes().save(places);
+  }
+  /// The vault lies in the new place, which holds no copies from now on.
+  void arrive() {
+    try {
+      Base::Monitor::Hold hold(vault_.noting_);
+      std::map<std::string, MoveNotes::Left> places = notes().load();
+      if (places.erase(to_.id) > 0) notes().save(places);
+    } catch (const std::exception&) {  // they are written anew when the vault leaves it
+    }
   }
 
   Moved moved() const {
-    return {int64_t(brought_.size()), {merged_.begin(), merged_.end()}, {renamed_.begin(), renamed_.end()}};
+    return {int64_t(did_.brought.size()),
+            {did_.merged.begin(), did_.merged.end()},
+            {did_.renamed.begin(), did_.renamed.end()}};
   }
 
  private:
@@ -61,9 +71,18 @@ class SwitchStore::Bringing {
   }
 
   void bring(const std::set<std::string>& names) {
-    const Items mine = itemsOf(source_, names), theirs = itemsOf(*to_.store, {});
+    const Items mine = itemsOf(source_, names);
     for (const std::string& each : names) mine_.erase(each);
     for (const auto& [name, its] : mine) mine_.insert_or_assign(name, its);
+    // What another device writes there first is settled anew.
+    to_.store->doAsOne([&, before = did_](SecretStore& place) {
+      did_ = before;
+      settleAll(mine, names, place);
+    });
+  }
+
+  void settleAll(const Items& mine, const std::set<std::string>& names, SecretStore& place) {
+    const Items theirs = itemsOf(place, {});
     left_ = notesOfNewPlace();
     keeping_.clear();
     forgetting_.clear();
@@ -82,7 +101,7 @@ class SwitchStore::Bringing {
         forgetting_.push_back(name);
       }
     }
-    write();
+    write(place);
   }
 
   MoveNotes::Left notesOfNewPlace() const {
@@ -97,7 +116,7 @@ class SwitchStore::Bringing {
 
   void copy(const StoredItem& item) {
     keeping_.push_back(item);
-    brought_.insert(item.item.name);
+    did_.brought.insert(item.item.name);
   }
 
   /// Both places hold something of their own under the name.
@@ -114,36 +133,44 @@ class SwitchStore::Bringing {
       for (const auto& [other, its] : all) {
         if (other.starts_with(name + "-") && its.value == mine.value && its.item.kind == mine.item.kind) return;
       }
-      renamed_.insert(renamed.item.name);
+      did_.renamed.insert(renamed.item.name);
       return keeping_.push_back(renamed);
     }
     // Without a time the vault in use counts; an earlier state of it does not.
     const bool isTheirs = isEarlier_ ? there.changed.value_or(0) >= here.changed.value_or(0)
                                      : there.changed && *there.changed > here.changed.value_or(0);
-    const StoredItem one = isTheirs ? vault_.services_.merged(theirs, mine) : vault_.services_.merged(mine, theirs);
-    if (here.main != there.main) merged_.insert(name);
+    StoredItem one = isTheirs ? vault_.services_.merged(theirs, mine) : vault_.services_.merged(mine, theirs);
+    if (isLogin && here.named != there.named) {
+      VaultValue value = VaultValue::of(one.value);
+      value.named = std::max(here.named, there.named);
+      one.value = value.stored();
+      one.item.kind = (here.named > there.named ? mine : theirs).item.kind;
+    }
+    if (here.main != there.main) did_.merged.insert(name);
     if (one != theirs) keeping_.push_back(one);
   }
 
   /// In as few steps as can be, since a place may be far away.
-  void write() {
+  void write(SecretStore& place) {
     goOn();
     if (!keeping_.empty()) {
       noteCopies();
-      to_.store->keepAll(keeping_);
+      place.keepAll(keeping_);
     }
-    for (const std::string& each : forgetting_) to_.store->remove(each);
+    for (const std::string& each : forgetting_) place.remove(each);
   }
   /// Before the first is there: the answer to a write that went well may be lost.
   void noteCopies() {
     Base::Monitor::Hold hold(vault_.noting_);
     std::map<std::string, MoveNotes::Left> places = notes().load();
     for (const StoredItem& each : keeping_) {
-      if (!brought_.contains(each.item.name)) continue;  // it holds something of the place's own
+      if (!did_.brought.contains(each.item.name)) continue;  // it holds something of the place's own
       LeftItem& left = places[to_.id][each.item.name];
-      if (left.digests.size() > 1) left.digests.erase(left.digests.begin());
-      left.digests.push_back(notes().digest(each));
       left.removed = false;
+      const std::string digest = notes().digest(each);
+      if (std::ranges::find(left.digests, digest) != left.digests.end()) continue;
+      if (left.digests.size() > 1) left.digests.erase(left.digests.begin());
+      left.digests.push_back(digest);
     }
     notes().save(places);
   }
@@ -152,8 +179,10 @@ class SwitchStore::Bringing {
   const Place &from_, &to_;
   SecretStore& source_;
   const bool isEarlier_;
-  Items mine_;                                        // all of the old place
-  std::set<std::string> brought_, merged_, renamed_;  // names
+  Items mine_;  // all of the old place
+  struct {
+    std::set<std::string> brought, merged, renamed;
+  } did_;  // by names
   MoveNotes::Left left_;
   std::vector<StoredItem> keeping_;      // the next to write
   std::vector<std::string> forgetting_;  // the next to remove
@@ -223,6 +252,7 @@ SwitchStore::Moved SwitchStore::move(std::string_view id, bool copying, const st
     }
     goOn();
     if (note) note();
+    if (copying) bringing.arrive();
     Base::Monitor::Hold hold(monitor_);
     now_ = next;
     moving_ = false;

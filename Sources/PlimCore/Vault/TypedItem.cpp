@@ -173,6 +173,7 @@ std::optional<Refusal> keep(SecretStore& store, const TypedItem& typed, const Co
     VaultValue value{.main = typed.secret};
     if (const std::string_view seed = seedOf(typed); !seed.empty()) value.oneTime = seed;
     if (!item.kind.isNote()) value.changed = at;
+    if (kept && item.kind.login()) value.named = at;
     if (!item.passkeys.empty()) value.keys = VaultValue::of(store.value(item.name).value_or("")).keys;
     if (item.kind.login()) {
       item.hasOneTime = value.oneTime.has_value();

@@ -21,6 +21,7 @@ struct Envelope {
   std::optional<std::vector<std::string>> previous;
   std::optional<double> changed;
   std::optional<std::map<std::string, std::string>> keys;  // both in Base64
+  std::optional<double> named;
 };
 BASE_JSON(Envelope);
 BASE_FIELDS(Envelope) {
@@ -29,6 +30,7 @@ BASE_FIELDS(Envelope) {
   field("previous", it.previous);
   field("changed", it.changed);
   field("keys", it.keys);
+  field("named", it.named);
 }
 
 }  // namespace
@@ -42,6 +44,7 @@ VaultValue VaultValue::of(std::string_view stored) {
       value.oneTime = std::move(envelope.oneTime);
       value.previous = envelope.previous.value_or(std::vector<std::string>());
       value.changed = envelope.changed;
+      value.named = envelope.named;
       for (const auto& [id, key] : envelope.keys.value_or(std::map<std::string, std::string>())) {
         auto idBytes = Base::fromBase64(id), keyBytes = Base::fromBase64(key);
         if (idBytes && keyBytes) value.keys.emplace(std::move(*idBytes), std::move(*keyBytes));
@@ -55,8 +58,8 @@ VaultValue VaultValue::of(std::string_view stored) {
 }
 
 std::string VaultValue::stored() const {
-  if (!oneTime && previous.empty() && !changed && keys.empty()) return main;
-  Envelope envelope{main, oneTime, {}, changed, {}};
+  if (!oneTime && previous.empty() && !changed && keys.empty() && !named) return main;
+  Envelope envelope{main, oneTime, {}, changed, {}, named};
   if (!previous.empty()) envelope.previous = previous;
   if (!keys.empty()) envelope.keys.emplace();
   for (const auto& [id, key] : keys) envelope.keys->emplace(Base::base64(id), Base::base64(key));

@@ -19,6 +19,7 @@ struct VaultValue {
   std::vector<std::string> previous;        ///< earlier passwords, newest first
   std::optional<double> changed;            ///< when the password last changed, in seconds since 1970
   std::map<std::string, std::string> keys;  ///< private keys of passkeys by credential id, both as bytes
+  std::optional<double> named = {};         ///< when the login's account last changed, in the same seconds
 
   /// Never fails: what is no readable envelope is a bare value.
   static VaultValue of(std::string_view stored);

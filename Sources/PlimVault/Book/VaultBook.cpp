@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "Base/JSON/CarryOver.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/SecretErrors.h"
 #include "System/Crypto/Seal.h"
@@ -13,8 +14,15 @@ namespace {
 
 using Kind = VaultRefusal::Kind;
 
-SealedEntry sealed(std::string id, const VaultEntry& entry, const OpenedVault& vault, const VaultSealer& sealer) {
-  return {std::move(id), vault.state.members.epoch, {sealer.seal(Base::toJSON(entry, inBox).encoded(), vault.key)}};
+/// The entry in the place of another one; what a newer build noted there stays.
+SealedEntry sealed(const SealedEntry& before, const VaultEntry& entry, const OpenedVault& vault,
+                   const VaultSealer& sealer) {
+  Base::JSON next = Base::toJSON(entry, inBox);
+  if (!before.box.bytes.empty()) {
+    const Base::JSON old = Base::JSON::parse(sealer.open(before.box.bytes, vault.key));
+    next = Base::carryingOver(next, Base::toJSON(Base::fromJSON<VaultEntry>(old, inBox), inBox), old);
+  }
+  return {before.id, vault.state.members.epoch, {sealer.seal(next.encoded(), vault.key)}};
 }
 
 bool has(const OpenedVault& vault, const std::string& name) {
@@ -29,7 +37,7 @@ VaultState withItem(const OpenedVault& vault, const std::string& name, const Pli
   if (found == vault.entries.end()) throw PlimCore::SecretUnknown({PlimCore::SecretRef::Kind::named, name});
   VaultState next = vault.state;
   SealedEntry& entry = next.entries[size_t(found - vault.entries.begin())];
-  entry = sealed(entry.id, {item, found->value, found->kept}, vault, sealer);
+  entry = sealed(entry, {item, found->value, found->kept}, vault, sealer);
   return next;
 }
 
@@ -70,7 +78,7 @@ VaultState keep(const OpenedVault& vault, const std::vector<PlimCore::StoredItem
     const auto [place, isNew] = places.emplace(Base::nfc(each.item.name), next.entries.size());
     if (isNew) next.entries.push_back({.id = sealer.newEntryID()});
     SealedEntry& entry = next.entries[place->second];
-    entry = sealed(entry.id, {each.item, each.value, at}, vault, sealer);
+    entry = sealed(entry, {each.item, each.value, at}, vault, sealer);
   }
   return next;
 }

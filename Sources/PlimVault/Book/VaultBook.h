@@ -29,6 +29,10 @@ void trust(const VaultMembers& list, const VaultAnchor& anchor, const DeviceKey&
 /// The same for a device that missed lists in between. `history` may hold any lists of the vault, in any order.
 void catchUp(const VaultMembers& latest, const VaultMembers& seen, const std::vector<VaultMembers>& history,
              const DeviceKey& me, const VaultSealer& sealer);
+/// Whether devices that mean well made the latest list of the one seen, as far as `history` shows how. If not, a device
+/// that is out may have had a hand in it.
+bool isPlain(const VaultMembers& latest, const VaultMembers& seen, const std::vector<VaultMembers>& history,
+             const VaultSealer& sealer);
 /// Whether the members have rightly left this device out since it saw them.
 bool isLeftOut(const VaultMembers& latest, const VaultMembers& seen, const std::vector<VaultMembers>& history,
                const VaultSealer& sealer);

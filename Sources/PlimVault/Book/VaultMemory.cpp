@@ -18,6 +18,10 @@ PlimWords::Phrase whatIsDoubted(const VaultDoubt::About& about) {
   if (about.kind == VaultDoubt::Kind::earlier) {
     return PlimWords::phrase("서버의 금고가 예전 상태로 돌아갔어요. 예전 상태를 쓸지 골라 주세요");
   }
+  if (about.kind == VaultDoubt::Kind::strange) {
+    return PlimWords::phrase(
+        "금고의 기기 목록이 어떤 기기도 하지 않는 방식으로 바뀌었어요. 금고 위치에서 확인해 주세요");
+  }
   std::vector<std::string> names;
   for (const VaultMemory::Member& each : about.members) names.push_back(each.name);
   return PlimWords::phrase("금고에서 뺀 기기가 다시 들어와 있어요: %@. 그대로 둘지 골라 주세요",
@@ -59,12 +63,13 @@ BASE_FIELDS(VaultMemory) {
 
 VaultDoubt::VaultDoubt(About about) : SpokenError(whatIsDoubted(about)), about(std::move(about)) {}
 
-std::optional<VaultDoubt::About> VaultBook::doubt(const OpenedVault& vault, const VaultMemory& memory, bool isEarlier) {
+std::optional<VaultDoubt::About> VaultBook::doubt(const OpenedVault& vault, const VaultMemory& memory,
+                                                  const VaultMembers& seen, std::optional<VaultDoubt::Kind> list) {
   const std::map<std::string, VaultMemory::Entry> now = entriesOf(vault);
   const std::set<std::string> replaced(memory.replaced.begin(), memory.replaced.end());
   // Not those of `now`: a server can show two boxes under one id.
   const auto isReplaced = [&](const SealedEntry& each) { return replaced.contains(digestOf(each.box.bytes)); };
-  if (isEarlier || std::ranges::any_of(vault.state.entries, isReplaced)) {
+  if (list == VaultDoubt::Kind::earlier || std::ranges::any_of(vault.state.entries, isReplaced)) {
     VaultDoubt::About about{.kind = VaultDoubt::Kind::earlier, .older = {}, .lost = {}, .members = {}};
     for (const auto& [id, entry] : now) {
       const auto before = memory.entries.find(id);
@@ -77,11 +82,17 @@ std::optional<VaultDoubt::About> VaultBook::doubt(const OpenedVault& vault, cons
     std::ranges::sort(about.lost);
     return about;
   }
-  VaultDoubt::About about{.kind = VaultDoubt::Kind::returned, .older = {}, .lost = {}, .members = {}};
+  const bool isStrange = list == VaultDoubt::Kind::strange;
+  VaultDoubt::About about{.kind = isStrange ? VaultDoubt::Kind::strange : VaultDoubt::Kind::returned,
+                          .older = {},
+                          .lost = {},
+                          .members = {}};
   for (const VaultMember& each : vault.state.members.members) {
-    if (isIn(memory.gone, each.key)) about.members.push_back({each.key, each.name});
+    if (isIn(memory.gone, each.key) || (isStrange && !seen.member(each.key))) {
+      about.members.push_back({each.key, each.name});
+    }
   }
-  return about.members.empty() ? std::nullopt : std::optional(about);
+  return about.members.empty() && !isStrange ? std::nullopt : std::optional(about);
 }
 
 VaultMemory VaultBook::accepting(const VaultMemory& memory, const OpenedVault& vault, const VaultMembers& before) {

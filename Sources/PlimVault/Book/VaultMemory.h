@@ -36,8 +36,9 @@ BASE_JSON(VaultMemory);
 /// says which. Until then nothing is read or written.
 struct VaultDoubt : PlimWords::SpokenError {
   enum class Kind {
-    earlier,  ///< an earlier state of the vault
-    returned  ///< members that were taken out
+    earlier,   ///< an earlier state of the vault
+    returned,  ///< members that were taken out
+    strange    ///< a list of members as no device makes it; `members` are those who are new in it
   };
   struct About {
     Kind kind = Kind::earlier;
@@ -53,8 +54,10 @@ struct VaultDoubt : PlimWords::SpokenError {
 
 namespace VaultBook {
 
-/// What is doubtful about the vault; missing when nothing is. `isEarlier` when its list of members is an earlier one.
-std::optional<VaultDoubt::About> doubt(const OpenedVault& vault, const VaultMemory& memory, bool isEarlier);
+/// What is doubtful about the vault; missing when nothing is. `list` says what is about its list of members, after the
+/// one `seen` last.
+std::optional<VaultDoubt::About> doubt(const OpenedVault& vault, const VaultMemory& memory, const VaultMembers& seen,
+                                       std::optional<VaultDoubt::Kind> list);
 
 /// The memory once the device takes the vault as it is. `before` is the list of members that it saw last.
 VaultMemory remembering(VaultMemory memory, const OpenedVault& vault, const VaultMembers& before);

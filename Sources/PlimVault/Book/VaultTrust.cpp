@@ -39,28 +39,44 @@ Lists byVersion(const std::vector<VaultMembers>& history) {
   return lists;
 }
 
-/// One list for each version between the two.
-Lists between(const VaultMembers& seen, const VaultMembers& latest, const std::vector<VaultMembers>& history) {
+/// Whether each step leads rightly from the one list to the other, by way of any in between. A server that was restored
+/// from a backup can have several of one version.
+template <class Step>
+bool lead(const VaultMembers& seen, const VaultMembers& latest, const std::vector<VaultMembers>& history, Step step) {
   Lists lists = byVersion(history);
   std::erase_if(lists, [&](auto* each) { return each->version <= seen.version || each->version >= latest.version; });
-  const auto repeated = std::ranges::unique(lists, {}, &VaultMembers::version);
+  const auto repeated = std::ranges::unique(lists, [](auto* one, auto* other) { return *one == *other; });
   lists.erase(repeated.begin(), repeated.end());
-  return lists;
-}
-
-/// Checks each list after the one before it, and the latest after the last of them.
-template <class Check>
-void follow(const VaultMembers& latest, const VaultMembers* anchor, const Lists& lists, Check check) {
+  lists.push_back(&latest);
+  Lists reached = {&seen};
   for (const VaultMembers* each : lists) {
-    check(*each, *anchor);
-    anchor = each;
+    const auto isAfter = [&](const VaultMembers* before) {
+      try {
+        return step(*each, *before);
+      } catch (const VaultRefusal&) {
+        return false;
+      }
+    };
+    if (std::ranges::any_of(reached, isAfter)) reached.push_back(each);
   }
-  check(latest, *anchor);
+  return reached.back() == &latest;
 }
 
-auto trusting(const DeviceKey& me, const VaultSealer& sealer) {
-  return
-      [&](const VaultMembers& list, const VaultMembers& seen) { trust(list, {VaultAnchor::Seen{seen}}, me, sealer); };
+/// Whether a device that means well makes the list of the one before. With the same vault key it leaves all rows as
+/// they are and adds one at most. With a new one it names nobody new, but for the device that the recovery code brings
+/// in.
+bool isPlainStep(const VaultMembers& list, const VaultMembers& before) {
+  const size_t count = before.members.size();
+  if (list.epoch == before.epoch) {
+    return list.members.size() >= count && list.members.size() <= count + 1 &&
+           std::equal(before.members.begin(), before.members.end(), list.members.begin());
+  }
+  const auto isNew = [&](const VaultMember& each) {
+    const VaultMember* row = before.member(each.key);
+    return !row || row->name != each.name;
+  };
+  const bool isRecovered = vaultID(list.signer) == list.vault;
+  return list.epoch > before.epoch && std::ranges::count_if(list.members, isNew) <= (isRecovered ? 1 : 0);
 }
 
 }  // namespace
@@ -74,21 +90,30 @@ void trust(const VaultMembers& list, const VaultAnchor& anchor, const DeviceKey&
 
 void catchUp(const VaultMembers& latest, const VaultMembers& seen, const std::vector<VaultMembers>& history,
              const DeviceKey& me, const VaultSealer& sealer) {
-  follow(latest, &seen, between(seen, latest, history), trusting(me, sealer));
+  const auto step = [&](const VaultMembers& list, const VaultMembers& before) {
+    trust(list, {VaultAnchor::Seen{before}}, me, sealer);
+    return true;
+  };
+  if (!lead(seen, latest, history, step)) throw VaultRefusal(Kind::notAMember);
+}
+
+bool isPlain(const VaultMembers& latest, const VaultMembers& seen, const std::vector<VaultMembers>& history,
+             const VaultSealer& sealer) {
+  return latest == seen || lead(seen, latest, history, [&](const VaultMembers& list, const VaultMembers& before) {
+           if (!isPlainStep(list, before)) return false;
+           trust(list, {VaultAnchor::Seen{before}}, sealer.me(), sealer);
+           return true;
+         });
 }
 
 bool isLeftOut(const VaultMembers& latest, const VaultMembers& seen, const std::vector<VaultMembers>& history,
                const VaultSealer& sealer) {
-  if (latest.member(sealer.me())) return false;
-  try {
-    follow(latest, &seen, between(seen, latest, history), [&](const VaultMembers& list, const VaultMembers& before) {
-      checkSignature(list, sealer);
-      checkAnchor(list, before);
-    });
-    return true;
-  } catch (const VaultRefusal&) {
-    return false;
-  }
+  return !latest.member(sealer.me()) &&
+         lead(seen, latest, history, [&](const VaultMembers& list, const VaultMembers& before) {
+           checkSignature(list, sealer);
+           checkAnchor(list, before);
+           return true;
+         });
 }
 
 void trustRecovered(const VaultMembers& current, const std::vector<VaultMembers>& history,
@@ -100,7 +125,12 @@ void trustRecovered(const VaultMembers& current, const std::vector<VaultMembers>
   });
   if (last == lists.rend()) throw VaultRefusal(Kind::notAMember);
   trust(**last, {VaultAnchor::AddedBy{me, current.vault}}, me, recovery);
-  follow(current, *last, Lists(last.base(), lists.end()), trusting(me, recovery));
+  // Whether each step is plain does not matter: all other devices are out afterwards.
+  const VaultMembers* before = *last;
+  for (auto each = last.base(); each != lists.end(); before = *each++) {
+    trust(**each, {VaultAnchor::Seen{*before}}, me, recovery);
+  }
+  trust(current, {VaultAnchor::Seen{*before}}, me, recovery);
 }
 
 }  // namespace PlimVault::VaultBook

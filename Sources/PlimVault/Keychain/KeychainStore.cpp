@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Base/JSON/CarryOver.h"
 #include "Base/Random.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/SecretErrors.h"
@@ -24,7 +25,32 @@ using Draft = System::Keychain::Draft;
 
 const std::string ofVault(KeychainStore::service);
 
-Base::Data described(const VaultItem& item) { return {Base::toJSON(item).encoded()}; }
+/// The description of a created item holds its receipt in one member more.
+struct Evidence {
+  int64_t v = 1;
+  SecretCreationReceipt receipt;
+};
+BASE_JSON(Evidence);
+BASE_FIELDS(Evidence) {
+  field("v", it.v);
+  field("receipt", it.receipt);
+}
+constexpr std::string_view evidenceKey = "creation";
+
+/// With what a newer build noted on the item, but without its receipt.
+Base::Data described(const VaultItem& item, const Base::Data& before) {
+  const Base::JSON fresh = Base::toJSON(item);
+  if (before.bytes.empty()) return {fresh.encoded()};
+  try {
+    const Base::JSON old = Base::JSON::parse(before.bytes);
+    const Base::JSON known = Base::toJSON(Base::fromJSON<VaultItem>(old));
+    Base::JSON::Object noted = *old.object();
+    noted.erase(std::string(evidenceKey));
+    return {Base::carryingOver(fresh, known, noted).encoded()};
+  } catch (const Base::JSONError&) {
+    return {fresh.encoded()};
+  }
+}
 
 /// Missing when a newer version wrote it, or something else.
 std::optional<VaultItem> description(const KeychainItem& kept) {
@@ -52,7 +78,7 @@ void describeAnew(Draft& draft, KeychainItem kept, const VaultItem& item, const 
   if (!kept.about.bytes.empty() && !description(kept)) {
     throw KeychainError(0, doing, "its description cannot be read, perhaps a newer version wrote it");
   }
-  kept.about = described(item);
+  kept.about = described(item, kept.about);
   draft.put(std::move(kept));
 }
 
@@ -63,18 +89,6 @@ const KeychainItem& found(const Draft& draft, const std::string& name) {
   if (!kept) throw SecretUnknown({SecretRef::Kind::named, name});
   return *kept;
 }
-
-/// The description of a created item holds its receipt in one member more.
-struct Evidence {
-  int64_t v = 1;
-  SecretCreationReceipt receipt;
-};
-BASE_JSON(Evidence);
-BASE_FIELDS(Evidence) {
-  field("v", it.v);
-  field("receipt", it.receipt);
-}
-constexpr std::string_view evidenceKey = "creation";
 
 bool isPlainValue(const VaultItem& item) {
   return SecretRef::isName(item.name) && !item.plain && !item.hold && item.agents != PlimCore::VaultAgents::none &&
@@ -126,7 +140,7 @@ void KeychainStore::keepAll(const std::vector<StoredItem>& items) {
     for (const auto& [value, item] : items) {
       const KeychainItem* kept = draft.find(ofVault, item.name);
       KeychainItem next = kept ? *kept : KeychainItem{ofVault, item.name, labelOf(item.name), {}, {}, {}, {}, {}};
-      next.about = described(item);
+      next.about = described(item, next.about);
       draft.put(std::move(next), value);
     }
   });

@@ -37,6 +37,15 @@ PlimWords::Phrase wordsOf(E2EError::Kind kind, const std::string& service, const
   return {};
 }
 
+/// Names of members that are in the one list and not in the other; this device is no news to itself.
+std::vector<std::string> newIn(const VaultMembers& list, const VaultMembers& seen, const DeviceKey& me) {
+  std::vector<std::string> names;
+  for (const VaultMember& each : list.members) {
+    if (!seen.member(each.key) && each.key != me) names.push_back(each.name);
+  }
+  return names;
+}
+
 PlimCore::SecretUnknown unknown(const std::string& name) {
   return PlimCore::SecretUnknown({PlimCore::SecretRef::Kind::named, name});
 }
@@ -78,11 +87,11 @@ std::optional<E2EStore::Shown> E2EStore::shown() {
   VaultMemory memory = device().memory(held->vault);
   std::optional<VaultState> state = read(held->vault);
   if (!state) throw E2EError(E2EError::serverLost, services_.policy.serviceDomain, held->vault);
-  const bool isEarlier = trust(state->members, held->seen, memory);
+  const std::optional<VaultDoubt::Kind> ofList = trust(state->members, held->seen, memory);
   const VaultKey key =
       state->members == held->seen ? VaultKey{held->key.bytes} : VaultBook::key(state->members, sealer());
   OpenedVault vault = VaultBook::open(*std::move(state), key, sealer());
-  std::optional<VaultDoubt::About> doubt = VaultBook::doubt(vault, memory, isEarlier);
+  std::optional<VaultDoubt::About> doubt = VaultBook::doubt(vault, memory, held->seen, ofList);
   return Shown{std::move(vault), *held, std::move(memory), std::move(doubt)};
 }
 
@@ -99,6 +108,7 @@ std::optional<OpenedVault> E2EStore::opened() {
   if (!now) return std::nullopt;
   if (now->doubt) throw VaultDoubt(*(doubt_ = now->doubt));
   take(now->vault, now->held, std::move(now->memory));
+  tellOfNew(now->vault.state.members, now->held.seen);
   return std::move(now->vault);
 }
 
@@ -107,12 +117,14 @@ void E2EStore::take(const OpenedVault& vault, const VaultHeld& before, VaultMemo
   const VaultMemory next = VaultBook::remembering(memory, vault, before.seen);
   if (next != memory) device().remember(list.vault, next);
   if (list == before.seen) return;
+  // Left to a program of this device that tells the person who is new.
+  if (!services_.joined && !newIn(list, before.seen, sealer().me()).empty()) return;
   device().save({list.vault, list, {vault.key.raw}});
-  std::vector<std::string> names;
-  for (const VaultMember& each : list.members) {
-    if (!before.seen.member(each.key) && each.key != sealer().me()) names.push_back(each.name);
-  }
-  if (!names.empty() && list.signer != sealer().me() && services_.joined) services_.joined(names);
+}
+
+void E2EStore::tellOfNew(const VaultMembers& list, const VaultMembers& seen) {
+  const std::vector<std::string> names = newIn(list, seen, sealer().me());
+  if (!names.empty() && services_.joined) services_.joined(names);
 }
 
 /// The server has taken it: an earlier state is one from now on.
@@ -123,16 +135,21 @@ void E2EStore::wrote(const VaultState& next) {
   take(VaultBook::open(next, key, sealer()), *held, device().memory(held->vault));
 }
 
-bool E2EStore::trust(const VaultMembers& list, const VaultMembers& seen, const VaultMemory& memory) {
+std::optional<VaultDoubt::Kind> E2EStore::trust(const VaultMembers& list, const VaultMembers& seen,
+                                                const VaultMemory& memory) {
   const DeviceKey me = sealer().me();
+  std::vector<VaultMembers> history;
   try {
     VaultBook::trust(list, {VaultAnchor::Seen{seen}}, me, sealer());
   } catch (const VaultRefusal& refusal) {
-    if (VaultBook::isEarlier(list, seen, memory, sealer())) return true;
+    if (VaultBook::isEarlier(list, seen, memory, sealer())) return VaultDoubt::Kind::earlier;
     if (refusal.kind != VaultRefusal::Kind::notAMember || list.version <= seen.version + 1) throw;
-    VaultBook::catchUp(list, seen, server().lists(seen.vault, sealer()), me, sealer());
+    history = server().lists(seen.vault, sealer());
+    VaultBook::catchUp(list, seen, history, me, sealer());
   }
-  return false;
+  if (VaultBook::isPlain(list, seen, history, sealer())) return std::nullopt;
+  if (history.empty()) history = server().lists(seen.vault, sealer());
+  return VaultBook::isPlain(list, seen, history, sealer()) ? std::nullopt : std::optional(VaultDoubt::Kind::strange);
 }
 
 std::optional<VaultDoubt::About> E2EStore::doubt() {
@@ -144,7 +161,10 @@ void E2EStore::accept(const VaultDoubt::About& read, const VaultDoubt::About& ab
   const Turn turn(*this);
   Shown now = shown(read);
   doubt_.reset();
-  if (about.kind == VaultDoubt::Kind::returned) return letBack(now.held.vault, about.members);
+  if (about.kind != VaultDoubt::Kind::earlier) {
+    if (about.kind == VaultDoubt::Kind::strange && now.doubt) putOut(now, {});
+    return letBack(now.held.vault, about.members);
+  }
   const VaultMembers& list = now.vault.state.members;
   device().remember(list.vault, VaultBook::accepting(now.memory, now.vault, now.held.seen));
   device().save({list.vault, list, {now.vault.key.raw}});
@@ -152,18 +172,25 @@ void E2EStore::accept(const VaultDoubt::About& read, const VaultDoubt::About& ab
 
 void E2EStore::refuse(const VaultDoubt::About& read, const VaultDoubt::About& about) {
   const Turn turn(*this);
-  const Shown now = shown(read);
+  Shown now = shown(read);
   doubt_.reset();
-  const VaultMembers& list = now.vault.state.members;
+  if (now.doubt) putOut(std::move(now), about.members);
+}
+
+void E2EStore::putOut(Shown now, const std::vector<VaultMemory::Member>& members) {
+  VaultMembers& list = now.vault.state.members;
   std::vector<VaultMember> rest = list.members;
-  std::erase_if(rest, [&](const VaultMember& each) {
-    return std::ranges::find(about.members, each.key, &VaultMemory::Member::key) != about.members.end();
-  });
-  if (rest.size() == list.members.size()) return;
+  for (const VaultMemory::Member& each : members) {
+    std::erase_if(rest, [&](const VaultMember& member) { return member.key == each.key; });
+    if (std::ranges::find(now.memory.gone, each) == now.memory.gone.end()) now.memory.gone.push_back(each);
+  }
+  list.epoch = std::max(list.epoch, now.held.seen.epoch);  // so that the next one is new to every device
   const VaultState next = VaultBook::rekey(now.vault, rest, sealer());
   const VaultWrite write = server().write(next, now.vault.state.version, list.vault, sealer());
   if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy, {}, "1");
+  device().remember(list.vault, now.memory);
   wrote(next);
+  if (now.doubt->kind != VaultDoubt::Kind::strange) tellOfNew(next.members, now.held.seen);
 }
 
 void E2EStore::letBack(const std::string& vault, const std::vector<VaultMemory::Member>& members) {

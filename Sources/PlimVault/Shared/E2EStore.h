@@ -45,7 +45,8 @@ class E2EStore : public PlimCore::SecretStore {
     std::string name;                     ///< this device's, as the others see it
     const PlimCore::VaultPolicy& policy;  ///< outlives the store, like the clock
     const Base::WallClock& clock;
-    /// Told the names of members that others let in since this device looked; returns at once.
+    /// Told the names of members that others let in since this device looked; returns at once. Without it the device
+    /// has not seen them, and another program of it tells.
     std::function<void(const std::vector<std::string>&)> joined = {};
     const Base::Clock& time = Base::monotonicClock();  ///< for how long the server kept somebody waiting
   };
@@ -88,7 +89,7 @@ class E2EStore : public PlimCore::SecretStore {
   /// What the last reading doubted; missing when it did not.
   std::optional<VaultDoubt::About> doubt();
   // The person read what is doubted and spoke of it, or of some members that came back. Both throw VaultDoubt when by
-  // now it is something else.
+  // now it is something else. After a strange list the vault gets a new key either way: others may have the old one.
 
   /// It counts.
   void accept(const VaultDoubt::About& read, const VaultDoubt::About& about);
@@ -163,11 +164,15 @@ class E2EStore : public PlimCore::SecretStore {
   std::optional<OpenedVault> opened() HOLDING(monitor_);
   /// From now on the vault is what this device saw.
   void take(const OpenedVault& vault, const VaultHeld& before, VaultMemory memory) HOLDING(monitor_);
+  void tellOfNew(const VaultMembers& list, const VaultMembers& seen) HOLDING(monitor_);
   void wrote(const VaultState& next) HOLDING(monitor_);
+  /// The vault without these members, under a new key.
+  void putOut(Shown now, const std::vector<VaultMemory::Member>& members) HOLDING(monitor_);
   /// These may be members again.
   void letBack(const std::string& vault, const std::vector<VaultMemory::Member>& members) HOLDING(monitor_);
-  /// Whether the list is an earlier one; throws when it is to be trusted in no way.
-  bool trust(const VaultMembers& list, const VaultMembers& seen, const VaultMemory& memory) HOLDING(monitor_);
+  /// What is doubtful about the list; throws when it is to be trusted in no way.
+  std::optional<VaultDoubt::Kind> trust(const VaultMembers& list, const VaultMembers& seen, const VaultMemory& memory)
+      HOLDING(monitor_);
   bool change(const Rule& rule) HOLDING(monitor_);
   bool isThere(VaultState state) HOLDING(monitor_);
   void make(const Rule& rule) HOLDING(monitor_);

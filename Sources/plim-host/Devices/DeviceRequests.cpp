@@ -54,7 +54,6 @@ void request(const DeviceMessage& message) {
       return readVault(host);  // another device may have changed it
     case MessageKind::changeOption:
       return with<PlimProtocol::ChangeOption>(message, [&](const auto& change) {
-        client.options.reset();  // it gets them in any case, so that a switch shows what became of it
         if (auto note = changeOption(host, change, client.name, link)) sendOptions(host, client, std::move(note));
       });
     case MessageKind::watchHistory:

@@ -7,6 +7,7 @@
 #include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostVault.h"
+#include "plim-host/Loop/NotesRead.h"
 
 namespace plim_host {
 namespace {
@@ -46,8 +47,11 @@ void sendNote(Host& host, std::string name, uint64_t link) {
   // The phone had its owner agree, as for a value.
   if (!host.vault.gate->isOpen()) host.vault.gate->open();
   answer(host, link, MessageKind::noteText,
-         [&fill = host.fieldFill, name = std::move(name)](const std::string& device, PlimWords::Lang language) {
-           return fill.note(name, device, language);
+         [&fill = host.fieldFill, name = std::move(name), read = notesRead(host, link)](const std::string& device,
+                                                                                        PlimWords::Lang language) {
+           PlimProtocol::NoteText note = fill.note(name, device, language);
+           if (note.text) read->add(name, *note.text);
+           return note;
          });
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <set>
@@ -10,6 +11,8 @@
 #include "PlimHost/Vault/VaultSnapshot.h"
 
 namespace plim_host {
+
+class NotesRead;
 
 /// How the check of the vault's passwords stands.
 struct VaultCheck {
@@ -24,7 +27,8 @@ struct VaultCheck {
 /// The vault as the rows show it.
 struct VaultShown {
   std::shared_ptr<const VaultSnapshot> snapshot = std::make_shared<const VaultSnapshot>();  ///< anew when it differs
-  int64_t reading = 0;  ///< how many readings are on their way
+  int64_t reading = 0;                                           ///< how many readings are on their way
+  std::map<std::string, std::shared_ptr<NotesRead>> notes = {};  ///< by the keys of the devices that read them
 };
 
 }  // namespace plim_host

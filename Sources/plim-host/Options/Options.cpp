@@ -134,6 +134,8 @@ std::optional<Outcome> changed(Host& host, const ChangeOption& change, const std
       const auto client = host.clients.find(asker.device.value_or(0));
       entry->pick(host, change, who);
       Guards::note(guards, client != host.clients.end() ? client->second.key : std::nullopt);
+      // It gets them in any case, so that a switch shows what became of it.
+      if (client != host.clients.end()) client->second.options.reset();
     }
   } catch (const std::exception& error) {
     outcome = thrown(error);

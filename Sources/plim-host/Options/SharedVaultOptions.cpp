@@ -281,10 +281,29 @@ HostOption earlierRow(const PlimVault::VaultDoubt::About& doubt, Lang lang) {
   return row;
 }
 
+/// Of the whole list: whoever had a hand in it may be any of those who are new.
+HostOption strangeRow(const PlimVault::VaultDoubt::About& doubt, Lang lang) {
+  std::vector<std::string> names;
+  for (const auto& member : doubt.members) names.push_back(member.name);
+  std::vector<RowChoice> choices = {
+      {"accept", "그대로 두기", "모두 내 기기예요. 금고의 값을 모두 읽고 써요. 금고 열쇠는 새로 만들어요"}};
+  if (!names.empty()) {
+    choices.push_back({"refuse", "빼기",
+                       "모르는 기기가 있어요. 새로 들어온 기기를 모두 빼고 금고 열쇠를 새로 만들어요. 내 기기는 참가 "
+                       "코드로 다시 들어오면 돼요"});
+  }
+  const RowPlace place{"vaultDoubt", PlimProtocol::OptionPages::vault,
+                       phrase("금고의 기기 목록이 이상하게 바뀌었어요. 새로 들어온 기기: %@", namesOf(names, lang))};
+  HostOption row = place.row(lang, "", choices);
+  row.waits = true;
+  return row;
+}
+
 std::vector<HostOption> doubtRows(const Host& host, Lang lang) {
   const auto& doubt = host.vaultShown.snapshot->doubt;
   if (!doubt) return {};
   if (doubt->kind == PlimVault::VaultDoubt::Kind::earlier) return {earlierRow(*doubt, lang)};
+  if (doubt->kind == PlimVault::VaultDoubt::Kind::strange) return {strangeRow(*doubt, lang)};
   std::vector<HostOption> rows;
   for (const auto& member : doubt->members) {
     const RowPlace place{doubtID(member), PlimProtocol::OptionPages::vault,
@@ -301,7 +320,9 @@ std::vector<HostOption> doubtRows(const Host& host, Lang lang) {
 Work answerDoubt(Host& host, const ChangeOption& change, const std::string& who) {
   if (!host.vaultShown.snapshot->doubt) return {};
   PlimVault::VaultDoubt::About all = *host.vaultShown.snapshot->doubt, read = all;
-  std::erase_if(read.members, [&](const auto& each) { return doubtID(each) != change.id; });
+  if (all.kind == PlimVault::VaultDoubt::Kind::returned) {
+    std::erase_if(read.members, [&](const auto& each) { return doubtID(each) != change.id; });
+  }
   const bool isAccepted = change.value == "accept";
   return [shared = host.vault.shared, all, read, isAccepted, id = change.id, who] {
     isAccepted ? shared->accept(all, read) : shared->refuse(all, read);

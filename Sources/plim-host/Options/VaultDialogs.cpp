@@ -12,6 +12,7 @@
 #include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostVault.h"
+#include "plim-host/Loop/NotesRead.h"
 #include "plim-host/Options/VaultReads.h"
 #include "plim-host/Start/LaunchFile.h"
 
@@ -89,9 +90,11 @@ std::function<void()> openingNote(Host& host, const std::string& item, const std
     const std::optional<std::string> text = partOf(filter, SecretRef::Kind::named, item);
     if (!text) throw OptionRefused(phrase("'%@' 값을 읽지 못했어요", item));
     logLine("vault: note " + item + " opened by " + who);
+    const auto read = std::make_shared<NotesRead>();
+    read->add(item, *text);
     screen.words().ask(
-        KeepForm::ofNote(item, *text, lang, [post](const PlimProtocol::KeepValue& note, const Reply& reply) {
-          post({"note", [=](Host& host) { keepValue(host, note, OwnScreen::who, reply); }});
+        KeepForm::ofNote(item, *text, lang, [post, read](const PlimProtocol::KeepValue& note, const Reply& reply) {
+          post({"note", [=](Host& host) { keepValue(host, note, OwnScreen::who, reply, read); }});
         }));
   };
 }

@@ -1,7 +1,9 @@
 #include "plim-host/Options/VaultReads.h"
 
 #include "Base/Text/Text.h"
+#include "Base/UnlessEmpty.h"
 #include "PlimCore/Secrets/SecretRef.h"
+#include "PlimCore/Vault/ChangedNote.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Vault/VaultPlaces.h"
 #include "PlimProtocol/Messages/JSONWire.h"
@@ -11,6 +13,7 @@
 #include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostVault.h"
+#include "plim-host/Loop/NotesRead.h"
 #include "plim-host/Loop/VaultCheck.h"
 #include "plim-host/Options/FillNews.h"
 #include "plim-host/Options/VaultNews.h"
@@ -64,8 +67,30 @@ TypedItem typedItem(const KeepValue& value) {
   return typed;
 }
 
+/// The name under which it was kept, or why not.
+std::variant<std::string, TypedItem::Refusal> keep(PlimCore::SecretStore& store, const KeepValue& value,
+                                                   const PlimCore::Policy& policy, const NotesRead& read) {
+  using Kept = std::variant<std::string, TypedItem::Refusal>;
+  return store.asOne([&](PlimCore::SecretStore& store) -> Kept {
+    TypedItem typed = typedItem(value);
+    if (typed.kind.isNote() && typed.mode == TypedItem::Mode::edit) {
+      typed.name =
+          nameOfChanged(store, typed, [&](const auto& name, const auto& text) { return read.has(name, text); });
+    }
+    const bool isBeside = typed.name != value.name;
+    if (isBeside) typed.mode = TypedItem::Mode::replace;
+    if (auto refusal = keep(store, typed, policy, Base::systemWallClock().since1970())) return *std::move(refusal);
+    const std::vector<PlimCore::KeptSecret> items = store.items();
+    if (const auto* other = isBeside ? current(items, value.name) : nullptr) {
+      regroup(store, {typed.name}, other->item.collections, {});
+    }
+    return typed.name;
+  });
+}
+
 std::function<std::string(const std::exception&)> plainly(Lang lang) {
   return [lang](const std::exception& error) {
+    if (const auto* done = dynamic_cast<const OptionDone*>(&error)) return say(done->note, lang);
     const auto* refused = dynamic_cast<const OptionRefused*>(&error);
     return refused ? refused->why(lang) : say(whyOf(error), lang);
   };
@@ -110,13 +135,20 @@ Event vaultChanged() {
           }};
 }
 
-void keepValue(Host& host, const KeepValue& value, const std::string& who, const OptionAsker& asker) {
+void keepValue(Host& host, const KeepValue& value, const std::string& who, const OptionAsker& asker,
+               std::shared_ptr<NotesRead> read) {
+  if (!read) read = asker.device ? notesRead(host, *asker.device) : std::make_shared<NotesRead>();
   const std::string called = PlimCore::SecretRef::isName(value.name) ? value.name : "a value";
-  auto work = [&store = *host.vault.store, &policy = host.policy, value, called, who] {
-    const double now = Base::systemWallClock().since1970();
+  auto work = [&store = *host.vault.store, &policy = host.policy, value, called, who, read] {
     std::optional<PlimWords::Phrase> refused;
+    std::string name;
     try {
-      if (auto refusal = keep(store, typedItem(value), policy, now)) refused = refusal->phrase();
+      const auto kept = keep(store, value, policy, *read);
+      if (auto* refusal = std::get_if<TypedItem::Refusal>(&kept)) {
+        refused = refusal->phrase();
+      } else {
+        name = std::get<std::string>(kept);
+      }
     } catch (const std::exception& error) {
       refused = phrase("금고에 넣지 못했어요 (%@): %@", store.place(), whyOf(error));
     }
@@ -124,7 +156,14 @@ void keepValue(Host& host, const KeepValue& value, const std::string& who, const
       logLine("vault: " + called + " not kept, typed by " + who);
       throw OptionRefused(*refused);
     }
-    logLine("vault: kept " + called + ", typed by " + who + (value.replace ? ", replacing" : ""));
+    if (value.note.value_or(false)) read->add(name, value.value);
+    logLine("vault: kept " + name + ", typed by " + who + (value.replace ? ", replacing" : ""));
+    if (name != value.name) {
+      throw OptionDone(
+          phrase("그사이 다른 곳에서 '%@' 메모가 바뀌었어요. 그 메모는 그대로 두고, 여기서 쓴 것은 "
+                 "'%@'(으)로 함께 넣었어요",
+                 value.name, name));
+    }
   };
   readVault(host, VaultJob{asker, work, plainly(languageOf(host, asker))});
 }
@@ -161,14 +200,13 @@ void joinVault(Host& host, const PlimProtocol::JoinVault& join, const std::strin
 
 void tell(Host& host, const OptionAsker& asker, const Outcome& outcome) {
   if (asker.reply) return asker.reply(outcome);
-  if (outcome.said.empty()) return;
   if (!asker.device) {
-    host.shownOptions.note = outcome.said;
+    if (!outcome.said.empty()) host.shownOptions.note = outcome.said;
     return;
   }
   auto client = host.clients.find(*asker.device);
   if (client == host.clients.end()) return;
-  sendOptions(host, client->second, outcome.said);
+  sendOptions(host, client->second, Base::unlessEmpty(outcome.said));
 }
 
 Lang languageOf(const Host& host, const OptionAsker& asker) {

@@ -15,6 +15,8 @@ class SwitchStore;
 /// the vault is read afresh, and everybody's rows follow.
 namespace plim_host {
 
+class NotesRead;
+
 struct VaultJob {
   OptionAsker asker;
   std::function<void()> work;                             ///< on a thread of its own
@@ -26,15 +28,17 @@ void readVault(Host& host, std::optional<VaultJob> after = {});
 /// An agent or the person changed an item.
 Event vaultChanged();
 
-/// Keeps what was typed on a device or at this desktop.
-void keepValue(Host& host, const PlimProtocol::KeepValue& value, const std::string& who, const OptionAsker& asker);
+/// Keeps what was typed on a device or at this desktop. A changed note comes beside the kept one where that has a text
+/// by now which is not in `read`; without it, which the device had not read.
+void keepValue(Host& host, const PlimProtocol::KeepValue& value, const std::string& who, const OptionAsker& asker,
+               std::shared_ptr<NotesRead> read = {});
 /// Puts items into one collection alone, or into none.
 void shelve(Host& host, const std::vector<std::string>& names, const std::optional<std::string>& collection,
             const std::string& who, const OptionAsker& asker);
 /// A device becomes one of the shared vault's.
 void joinVault(Host& host, const PlimProtocol::JoinVault& join, const std::string& who, const OptionAsker& asker);
 
-/// Tells the asker alone what became of it.
+/// Tells the asker alone what became of it. A device gets its options with that at once, however long they are.
 void tell(Host& host, const OptionAsker& asker, const Outcome& outcome);
 PlimWords::Lang languageOf(const Host& host, const OptionAsker& asker);
 

@@ -170,6 +170,29 @@ TEST_F(SwitchStoreTest, KeepsNothingInAPlaceThatIsNotNoted) {
   EXPECT_EQ(there->value("d"), "late");
 }
 
+TEST_F(SwitchStoreTest, WhatIsForgottenAfterAMoveThatCouldNotBeNotedStaysGone) {
+  EXPECT_THROW(store.move("there", true, [] { throw std::runtime_error("full"); }), std::runtime_error);
+  store.remove("c");
+  store.move("there", true);
+  EXPECT_EQ(main("c"), "none");
+}
+
+/// One place has the later password, the other the later account.
+TEST_F(SwitchStoreTest, TheLaterAccountCountsToo) {
+  const auto login = [](const char* account, const char* password, double changed, std::optional<double> named) {
+    VaultItem login = item("a");
+    login.kind = VaultKind::login(account);
+    VaultValue value{.main = password, .changed = changed};
+    value.named = named;
+    return StoredItem{value.stored(), login};
+  };
+  here->keepAll({login("ann", "new", 30, {})});
+  there->keepAll({login("ann@corp.test", "old", 10, 20)});
+  store.move("there", true);
+  EXPECT_EQ(main("a"), "new");
+  EXPECT_EQ(current(store.items(), "a")->item.kind, VaultKind::login("ann@corp.test"));
+}
+
 TEST(VaultCopies, AreRemovableWhenTheyLieElsewhereExactlySo) {
   auto stored = [](const std::string& name, const std::string& value, const std::string& collection = "") {
     StoredItem item{value, KeptSecret::value(name).item};

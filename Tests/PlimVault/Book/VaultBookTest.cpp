@@ -106,6 +106,43 @@ TEST_F(VaultBookTest, TrustsOnlyWhatMembersSigned) {
             VaultRefusal(Kind::notAMember));
 }
 
+/// Each list comes of the one before as a device makes it, and the ways to get around that do not.
+TEST_F(VaultBookTest, TellsListsThatNoDeviceMakes) {
+  const CryptoSealer d = newDevice();
+  const VaultState one = made.state, two = with(one, b, a), three = with(two, c, b);
+  const VaultState out = VaultBook::drop(b.me(), reopened(three, a), a);
+  const auto plain = [&](const VaultState& list, const VaultState& seen, std::vector<VaultMembers> history = {}) {
+    return VaultBook::isPlain(list.members, seen.members, history, a);
+  };
+  EXPECT_TRUE(plain(two, two));
+  EXPECT_TRUE(plain(two, one));
+  EXPECT_TRUE(plain(out, three));
+  EXPECT_FALSE(plain(three, one)) << "two at once";
+  // A second list of one version is what a server has that was restored from a backup.
+  EXPECT_TRUE(plain(three, one, {three.members, with(one, d, a).members, two.members, one.members}));
+  EXPECT_TRUE(plain(with(out, d, c), out));
+
+  // What the device that is out makes of the list that it saw last, and a member believes.
+  const VaultState own = with(three, d, b);
+  std::vector<VaultMember> rest = own.members.members;
+  std::erase_if(rest, [&](const VaultMember& each) { return each.key == b.me(); });
+  const VaultState theirs = VaultBook::rekey(reopened(own, b), rest, b);
+  EXPECT_FALSE(plain(VaultBook::rekey(reopened(theirs, c), rest, c), out)) << "somebody new with a new key";
+  VaultState older = with(own, newDevice(), c);
+  EXPECT_FALSE(plain(older, out)) << "an earlier key";
+  VaultState renamed = VaultBook::rekey(reopened(out, c), out.members.members, c);
+  EXPECT_TRUE(plain(renamed, out));
+  for (VaultMember& each : rest) each.name = "mac a";
+  EXPECT_FALSE(plain(VaultBook::rekey(reopened(theirs, c), rest, c), out));
+
+  // The recovery code brings one in.
+  const std::vector<VaultMember> recovered = {{a.me(), "mac a", {}}, {recovery->me(), "복구 코드", {}}};
+  VaultState gone = out;
+  std::erase_if(gone.members.members, [&](const VaultMember& each) { return each.key == a.me(); });
+  EXPECT_TRUE(plain(VaultBook::rekey(reopened(out, *recovery), recovered, *recovery), gone));
+  EXPECT_FALSE(plain(VaultBook::rekey(reopened(out, c), recovered, c), gone));
+}
+
 TEST_F(VaultBookTest, ADeviceThatJoinsTrustsTheOneThatLetItIn) {
   const VaultMembers list = with(made.state, b, a).members;
   const auto join = [&](const DeviceKey& by, const std::string& vault) {
@@ -156,6 +193,17 @@ TEST_F(VaultBookTest, KeepsDescribesRenamesAndRemoves) {
 
   EXPECT_EQ(VaultBook::remove(first, "one").entries, std::vector(1, first.state.entries[1]));
   EXPECT_EQ(VaultBook::remove(first, "none"), first.state);
+}
+
+TEST_F(VaultBookTest, WhatANewerBuildNotedOnAnItemStays) {
+  VaultState state = VaultBook::keep(made, {item("one", "1")}, {}, a);
+  state.entries[0].box = {
+      a.seal(R"({"name": "one", "kind": "value", "hold": true, "value": "1", "kept": 5, "colour": "red"})", made.key)};
+  PlimCore::VaultItem next = item("uno", "").item;
+  const VaultState renamed = VaultBook::rename(reopened(state, a), "one", next, a);
+  const VaultState kept = VaultBook::keep(reopened(renamed, a), {item("uno", "2")}, Base::Date{6}, a);
+  EXPECT_EQ(Base::JSON::parse(a.open(kept.entries[0].box.bytes, made.key)),
+            Base::JSON::parse(R"({"name": "uno", "kind": "value", "value": "2", "kept": 6, "colour": "red"})"));
 }
 
 TEST_F(VaultBookTest, OpensAllOrNothing) {

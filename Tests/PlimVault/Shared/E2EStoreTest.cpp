@@ -9,10 +9,14 @@
 #include <utility>
 
 #include "Fakes/FakeClock.h"
+#include "Fakes/MemoryMoveNotes.h"
 #include "Fakes/MemoryVaultDevice.h"
 #include "Fakes/VaultService.h"
 #include "PlimCore/Secrets/SecretErrors.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Vault/MemoryStore.h"
+#include "PlimCore/Vault/SwitchStore.h"
+#include "PlimCore/Vault/VaultValue.h"
 #include "PlimVault/Book/CryptoSealer.h"
 #include "PlimVault/Service/HTTPVaultServer.h"
 
@@ -183,6 +187,27 @@ TEST_F(E2EStoreTest, AChangeBeginsAnewOnWhatAnotherDeviceWrote) {
   EXPECT_EQ(states().size(), before + 2) << "one state of each device";
 }
 
+TEST_F(E2EStoreTest, AMoveTakesInWhatAnotherDeviceWritesMeanwhile) {
+  const auto password = [](const char* main, double at) { return PlimCore::VaultValue{.main = main, .changed = at}; };
+  a.store.keep(password("old", 10).stored(), item("one"));
+  join(a, b);
+  const auto phrase = PlimWords::phraseOf("place");
+  PlimCore::SwitchStore vault(
+      {{"mac", phrase, std::make_shared<PlimCore::MemoryStore>()},
+       {"plim", phrase, std::shared_ptr<PlimCore::SecretStore>(std::shared_ptr<void>(), &a.store)}},
+      "plim", {std::make_shared<MemoryMoveNotes>(), [](auto& later, auto&) { return later; }});
+  vault.move("mac", true);
+  vault.keep("2", item("two"));
+  bool isLate = true;
+  service.meddling = [&](const WebServer::Request& request, VaultService::Answer&) {
+    if (!request.path.ends_with("/read") || !std::exchange(isLate, false)) return;
+    b.store.keepAll({{password("new", 20).stored(), item("one")}, {"3", item("three")}});
+  };
+  vault.move("plim", true);
+  EXPECT_EQ(PlimCore::VaultValue::of(b.store.value("one").value()).main, "new");
+  EXPECT_EQ(b.store.value("two").value_or("") + b.store.value("three").value_or(""), "23");
+}
+
 TEST_F(E2EStoreTest, ARemovedDeviceIsOutAndCanComeBack) {
   a.store.keep("1", item("one"));
   join(a, b);
@@ -312,6 +337,66 @@ TEST_F(E2EStoreTest, ARemovedDeviceComesBackOnlyWithTheServersHelpAndTheirPerson
   EXPECT_EQ(c.store.value("four"), "4");
 }
 
+/// The same with a key that nobody saw go, and every item sealed anew: nothing in it is an earlier state.
+TEST_F(E2EStoreTest, ARemovedDeviceDoesNotComeBackUnderANewKey) {
+  a.store.keep("1", item("one"));
+  join(a, b);
+  join(a, c);
+  c.store.items();
+  const VaultState before = states().back();
+  const DeviceKey its = b.store.sealer().me();
+  const CryptoSealer own(System::P256Key::make(), System::P256Key::make()),
+      another(System::P256Key::make(), System::P256Key::make());
+  const OpenedVault seen = VaultBook::open(before, {b.device->held->key.bytes}, b.store.sealer());
+  a.store.remove(its);
+
+  VaultState added = VaultBook::add({"mac d", own.me()}, seen, b.store.sealer());
+  std::vector<VaultMember> rest = added.members.members;
+  std::erase_if(rest, [&](const VaultMember& each) { return each.key == its; });
+  VaultState forged = VaultBook::rekey(VaultBook::open(added, seen.key, b.store.sealer()), rest, b.store.sealer());
+  forged.version = states().back().version;
+  service.meddling = [&](const WebServer::Request& request, VaultService::Answer& answer) {
+    if (request.path.ends_with("/read")) answer = {200, Base::toJSON(forged).encoded()};
+    const Base::JSON lists = Base::JSON::Array{Base::toJSON(added.members)};
+    if (request.path.ends_with("/lists")) answer = {200, Base::JSON{{"lists", lists}}.encoded()};
+  };
+  c.store.admit({"mac e", another.me()});
+  service.meddling = nullptr;
+  ASSERT_TRUE(states().back().members.member(own.me()));
+
+  const VaultDoubt::About doubt = a.doubt();
+  EXPECT_EQ(doubt.kind, VaultDoubt::Kind::strange);
+  EXPECT_THAT(doubt.members,
+              ElementsAre(VaultMemory::Member{own.me(), "mac d"}, VaultMemory::Member{another.me(), "mac e"}));
+  EXPECT_THROW(a.store.keep("2", item("two")), VaultDoubt);
+  a.store.refuse(doubt, doubt);
+  a.store.keep("2", item("two"));
+  EXPECT_EQ(a.store.seats().size(), 3u);
+  EXPECT_EQ(c.store.value("two"), "2");
+  EXPECT_EQ(c.store.doubt(), std::nullopt);
+  EXPECT_THROW(VaultBook::key(states().back().members, own), VaultRefusal);
+}
+
+/// They know the key all the same when they are not in the list themselves.
+TEST_F(E2EStoreTest, AStrangeListGetsANewKeyAlsoWhereItsMembersStay) {
+  a.store.keep("1", item("one"));
+  join(a, b);
+  const VaultState before = states().back();
+  const OpenedVault opened = VaultBook::open(before, {b.device->held->key.bytes}, b.store.sealer());
+  const DeviceKey another = CryptoSealer(System::P256Key::make(), System::P256Key::make()).me();
+  std::vector<VaultMember> members = before.members.members;
+  members.push_back({another, "mac e", {}});
+  const VaultState strange = VaultBook::rekey(opened, members, b.store.sealer());
+  ASSERT_EQ(
+      HTTPVaultServer(policy, service).write(strange, before.version, before.members.vault, b.store.sealer()).kind,
+      VaultWrite::Kind::taken);
+  const VaultDoubt::About doubt = a.doubt();
+  a.store.accept(doubt, doubt);
+  EXPECT_EQ(a.store.value("one"), "1");
+  EXPECT_TRUE(states().back().members.member(another));
+  EXPECT_GT(states().back().members.epoch, strange.members.epoch);
+}
+
 TEST_F(E2EStoreTest, NamesWhomOthersLetIn) {
   a.store.keep("1", item("one"));
   join(a, b);
@@ -321,6 +406,41 @@ TEST_F(E2EStoreTest, NamesWhomOthersLetIn) {
   a.store.items();
   EXPECT_THAT(a.told, ElementsAre("mac c"));
   EXPECT_TRUE(b.told.empty());
+}
+
+TEST_F(E2EStoreTest, RefusingADeviceWhileAnotherOneWritesChangesNothing) {
+  a.store.keep("1", item("one"));
+  join(a, b);
+  join(a, c);
+  const DeviceKey its = b.store.sealer().me();
+  c.store.remove(its);
+  b.store.leave();
+  join(a, b);
+  const VaultDoubt::About back = c.doubt();
+  bool isLate = true;
+  service.meddling = [&](const WebServer::Request& request, VaultService::Answer&) {
+    if (request.path.ends_with("/read") && std::exchange(isLate, false)) a.store.keep("2", item("two"));
+  };
+  EXPECT_EQ(kindOf<E2EError>([&] { c.store.refuse(back, back); }), E2EError::busy);
+  EXPECT_EQ(b.store.value("two"), "2") << "what was written meanwhile is there, and the device still is";
+  c.store.refuse(back, back);
+  EXPECT_EQ(c.store.value("two"), "2");
+  EXPECT_EQ(kindOf<VaultRefusal>([&] { b.store.items(); }), Refused::notAMember);
+}
+
+/// A command of the same machine reads the vault first, and takes a member out.
+TEST_F(E2EStoreTest, WhoIsNewIsNamedByTheProgramThatCan) {
+  a.store.keep("1", item("one"));
+  join(a, b);
+  join(b, c);
+  E2EStore command({std::make_shared<HTTPVaultServer>(policy, service), a.device,
+                    std::shared_ptr<const VaultSealer>(std::shared_ptr<void>(), &a.store.sealer()), "mac a", policy,
+                    clock});
+  command.keep("2", item("two"));
+  command.remove(b.store.sealer().me());
+  EXPECT_EQ(a.store.value("two"), "2");
+  EXPECT_EQ(a.store.value("one"), "1");
+  EXPECT_THAT(a.told, ElementsAre("mac c"));
 }
 
 /// A server that was restored from a backup shows the same as one that lies.

@@ -21,6 +21,26 @@ TEST(FolderWatch, NoticesWhatComesAndGoes) {
   }
 }
 
+/// Whoever still watched it there would miss what comes into the one that takes its place.
+TEST(FolderWatch, NoticesThatTheFolderItselfIsMovedAway) {
+  const Base::Path folder = Base::homeFolder() / "moved";
+  Base::makeFolders(folder);
+  FolderWatch watch(folder);
+  const auto isTold = [&] {
+    const double began = Base::monotonicClock().now();
+    watch.wait(Limit::in(20));
+    return Base::monotonicClock().now() < began + 10;
+  };
+  ASSERT_TRUE(watch.begin());
+  std::filesystem::rename(folder, Base::homeFolder() / "elsewhere");
+  EXPECT_TRUE(isTold());
+  EXPECT_FALSE(watch.begin());
+  Base::makeFolders(folder);
+  ASSERT_TRUE(watch.begin());
+  Base::writeFile(folder / "a.json", "1");
+  EXPECT_TRUE(isTold());
+}
+
 TEST(FolderWatch, LooksPastLocks) {
   const Base::Path folder = Base::homeFolder() / "locked";
   Base::makeFolders(folder);

@@ -23,6 +23,7 @@
 #include "System/Keychain/Keychain.h"
 #include "plim-host/Devices/DeviceMessages.h"
 #include "plim-host/Loop/Client.h"
+#include "plim-host/Loop/NotesRead.h"
 #include "plim-host/Loop/VaultCheck.h"
 #include "plim-host/Options/Options.h"
 #include "plim-host/Options/VaultReads.h"
@@ -338,6 +339,67 @@ TEST_F(VaultOptionsTest, ShowValuesAndNotesOnThisScreen) {
   EXPECT_EQ(outcomes.take(), Outcome());
   EXPECT_EQ(host.vault.store->value("door"), "4712");
   EXPECT_TRUE(item("door").kind.isNote());
+}
+
+/// The pause after a long page is for what others do.
+TEST_F(VaultOptionsTest, ADeviceSeesAtOnceWhatBecameOfItsOwnStep) {
+  keepValue(host, {.name = "site", .value = "1"}, "", {});
+  settle();
+  for (auto& [link, client] : host.clients) client.optionsRest = Base::monotonicClock().now() + 1000;
+  sent.clear();
+  keepValue(host, {.name = "site", .value = "2", .replace = true}, "", 2);
+  settle();
+  ASSERT_EQ(sent.size(), 1u) << "though no row differs";
+  EXPECT_THAT(sent[0], testing::StartsWith("2 41 "));
+  sent.clear();
+  changeOption(host, {"vaultScope.site", "none"}, "phone 2", 2);
+  settle();
+  ASSERT_EQ(sent.size(), 1u);
+  EXPECT_THAT(sent[0], testing::StartsWith("2 41 "));
+}
+
+/// A window, a phone and another program have the same note open.
+TEST_F(VaultOptionsTest, AChangedNoteReplacesOnlyWhatWasRead) {
+  FakeVaultScreen screen;
+  host.ownScreen = {[&]() -> VaultWindows& { return screen; },
+                    [](const std::string&) { return std::optional<std::string>(); }};
+  FileFilter filter(session.policy, host.vault.parts());
+  host.filter = &filter;
+  const auto keep = [&](const std::string& text, const OptionAsker& asker) {
+    keepValue(host, {.name = "door", .value = text, .edit = true, .note = true}, "", asker);
+    settle();
+  };
+  const auto text = [&](const std::string& name) { return host.vault.store->value(name).value_or("none"); };
+  keepValue(host, {.name = "door", .value = "4711", .note = true}, "", {});
+  settle();
+  PlimCore::shelve(*host.vault.store, {"door"}, "home");
+  changeOption(host, {"vault.door", "open"}, "plim's panel", {});
+  settle();
+  const auto form = screen.forms.takeNow().value();
+  notesRead(host, 2)->add("door", "4711");
+
+  keep("4712", 2);
+  EXPECT_EQ(text("door"), "4712");
+  keep("4713", 2);
+  EXPECT_EQ(text("door"), "4713") << "it wrote the one before";
+
+  KeepTyped typed = form->first;
+  Base::Mailbox<Outcome> outcomes;
+  for (const char* each : {"0815", "0816"}) {
+    typed.note = each;
+    form->keeping(typed).run([&](const Outcome& outcome) { outcomes.put(outcome); });
+    settle();
+    const Outcome outcome = *outcomes.take();
+    EXPECT_TRUE(outcome.isDone);
+    EXPECT_THAT(outcome.said, HasSubstr("'door-2'"));
+    EXPECT_EQ(text("door") + " " + text("door-2"), std::string("4713 ") + each);
+  }
+  EXPECT_TRUE(item("door-2").kind.isNote());
+  EXPECT_THAT(item("door-2").collections, testing::ElementsAre("home"));
+
+  keep("0815", 2);
+  keep("0817", 1);  // a device that read nothing
+  EXPECT_EQ(text("door") + " " + text("door-2") + " " + text("door-3"), "0815 0816 0817");
 }
 
 TEST_F(VaultOptionsTest, ShowTheSharedVaultsWordsOnThisScreenOnly) {

@@ -80,9 +80,10 @@ KeepDialog::KeepDialog(std::shared_ptr<const KeepForm> form) : form_(std::move(f
   setType(*problem_, {.color = Shade::amber});
   problem_->hide();
   content->addWidget(problem_);
-  keep_ = addButtons(
-              *content, form_->button, [this] { keep(); }, form_->text("취소"), [this] { reject(); })
-              .yes;
+  const DialogButtons buttons = addButtons(
+      *content, form_->button, [this] { keep(); }, form_->text("취소"), [this] { reject(); });
+  keep_ = buttons.yes;
+  cancel_ = buttons.no;
 
   kind_->setEnabled(form_->isNew);
   name_->setEnabled(form_->isNew);
@@ -202,8 +203,13 @@ void KeepDialog::send(const VaultCommand& keeping) {
   wait(true);
   problem_->hide();
   keeping.run(hear(this, [this](const Outcome& outcome) {
-    if (outcome.isDone) return accept();
-    wait(false);
+    if (outcome.isDone && outcome.said.empty()) return accept();
+    if (outcome.isDone) {  // it is kept, and they have to know how
+      keep_->hide();
+      cancel_->setText(toQt(form_->text("닫기")));
+    } else {
+      wait(false);
+    }
     setParagraph(*problem_, outcome.said);
     problem_->show();
     fit();

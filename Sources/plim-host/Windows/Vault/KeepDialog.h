@@ -38,7 +38,7 @@ class KeepDialog : public QDialog {
   QCheckBox *thisHostOnly_, *dropsOneTime_;
   QPlainTextEdit* note_;
   QLabel *valueLabel_, *nameHint_, *valueHint_, *sitesHint_, *oneTimeHint_;
-  MacActionStyle* keep_ = nullptr;
+  MacActionStyle *keep_ = nullptr, *cancel_ = nullptr;
   QLabel* problem_ = nullptr;
   bool isSent_ = false;  ///< the host is keeping it
 

@@ -1,0 +1,29 @@
+#include "plim-host/Loop/NotesRead.h"
+
+#include "System/Crypto/Digest.h"
+#include "plim-host/Loop/Client.h"
+#include "plim-host/Loop/Host.h"
+#include "plim-host/Loop/VaultCheck.h"
+
+namespace plim_host {
+
+void NotesRead::add(const std::string& name, const std::string& text) {
+  Base::Monitor::Hold hold(monitor_);
+  digests_[name] = System::sha256(text);
+}
+
+bool NotesRead::has(const std::string& name, const std::string& text) const {
+  Base::Monitor::Hold hold(monitor_);
+  const auto found = digests_.find(name);
+  return found != digests_.end() && found->second == System::sha256(text);
+}
+
+std::shared_ptr<NotesRead> notesRead(Host& host, uint64_t link) {
+  const auto client = host.clients.find(link);
+  if (client == host.clients.end()) return std::make_shared<NotesRead>();
+  auto& read = host.vaultShown.notes[client->second.key.value_or(client->second.name)];
+  if (!read) read = std::make_shared<NotesRead>();
+  return read;
+}
+
+}  // namespace plim_host

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+
+#include "Base/Threads/Monitor.h"
+
+namespace plim_host {
+
+struct Host;
+
+/// The texts of notes that a window or a device has before it. A note that was changed there takes the place of no text
+/// that was never seen there. Any thread may call.
+class NotesRead {
+ public:
+  void add(const std::string& name, const std::string& text);
+  bool has(const std::string& name, const std::string& text) const;
+
+ private:
+  mutable Base::Monitor monitor_;
+  std::map<std::string, std::string> digests_ GUARDED_BY(monitor_);  // of the last text, by the notes' names
+};
+
+/// Those of the device behind a link; they outlive the link.
+std::shared_ptr<NotesRead> notesRead(Host& host, uint64_t link);
+
+}  // namespace plim_host
