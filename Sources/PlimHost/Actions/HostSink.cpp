@@ -20,6 +20,7 @@
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimCore/Shared/SignInPlace.h"
+#include "PlimHost/Actions/Closing.h"
 #include "PlimHost/Actions/Opening.h"
 #include "PlimHost/Actions/VaultActs.h"
 #include "PlimHost/Browser/BrowserActs.h"
@@ -67,6 +68,12 @@ std::vector<Desktop::Point> pointsOf(const Action& action) {
     if (target->point()) points.push_back({target->point()->x, target->point()->y});
   }
   return points;
+}
+
+/// The person sees for themselves what became of theirs.
+bool isForAgent() {
+  const PlimCore::Actor* by = PlimCore::Actor::current.get();
+  return by && by->isAgent();
 }
 
 /// What would seem to work without a display, and show nowhere.
@@ -146,6 +153,8 @@ void HostSink::perform(const Action& action) {
           [&](const Action::SetClipboard& it) { services_.clipboard.setText(it.text); },
           [&](const Action::Window& it) {
             ScreenOwner(services_.windows, services_.apps).checkHandsOff(it.id, policy);
+            const bool closes = std::holds_alternative<PlimCore::WindowCommand::Close>(it.command.value);
+            if (closes && isForAgent()) return closeWindow(services_.apps, services_.windows, it.id);
             WindowControl::perform(services_.windows, it.command, it.id);
           },
           [&](const Action::SetValue& it) { setValue(it); }, [&](const Action::AnswerPrompt& it) { answerPrompt(it); },
@@ -356,6 +365,7 @@ void HostSink::quit(const std::string& bundleID) {
   if (!app || !app->pid) throw ActionFailed("app " + bundleID + " is not running");
   refuseOurs(*app->pid);
   must(services_.apps.askToQuit(*app));
+  if (isForAgent()) awaitEnd(services_.apps, services_.windows, *app, services_.policy);
 }
 
 void HostSink::answerPrompt(const Action::AnswerPrompt& prompt) {
@@ -599,8 +609,7 @@ void HostSink::performQuietly(const Action& action, const std::optional<std::str
 
 std::shared_ptr<PlimCore::ShellJob> HostSink::startShell(const std::string& command,
                                                          const PlimCore::Environment& environment) {
-  const PlimCore::Actor* by = PlimCore::Actor::current.get();
-  if (by && by->isAgent() && PlimCore::touchesScreen(command, services_.policy)) {
+  if (isForAgent() && PlimCore::touchesScreen(command, services_.policy)) {
     if (isHidden(Selection::copied)) {
       throw ActionFailed(
           "what is in the clipboard is not for agents, and this command could read it; copy another text first");

@@ -9,7 +9,7 @@
 #include "Fakes/FakeClock.h"
 #include "Fakes/FakeSession.h"
 #include "Fakes/TestDesktop.h"
-#include "PlimCore/Shared/Errors.h"
+#include "PlimCore/Shared/StillOpen.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimHost/Input/InputPoster.h"
 #include "PlimHost/Reader/CopiedText.h"
@@ -561,6 +561,41 @@ TEST_F(HostSinkTest, WorksWindowsAndEndsApplications) {
     return !apps->withId(editorID) || !accessibility->windows(*accessibility->application(editor.pid())).value.empty();
   }));
   EXPECT_EQ(failure([&] { sink.perform({Action::QuitApp{"org.none"}}); }), "app org.none is not running");
+}
+
+/// What asks about unsaved work has not closed, and its agent has to know where it asks, also at the second try.
+TEST_F(HostSinkTest, TellsWhereAProgramAsksBeforeItCloses) {
+  TestApp editor("mousepad", {"--disable-server"});
+  bringToFront(editor);
+  const uint32_t window = editor.window().number;
+  sink.perform({Action::SetValue{id(editor, "AXTextArea"), "unsaved"}});
+  const auto agent = PlimCore::Actor::current.with(PlimCore::Actor::agent(PlimCore::AgentDoor::local));
+  const Action quit{Action::QuitApp{editorID}}, close{Action::Window{window, {WindowCommand::Close()}}};
+  uint32_t question = 0;
+  for (const Action& each : {quit, quit, close}) {
+    try {
+      sink.perform(each);
+      ADD_FAILURE() << "it still asks";
+    } catch (const PlimCore::StillOpen& open) {
+      EXPECT_EQ(open.app, editorID);
+      EXPECT_THAT(open.what(), HasSubstr("asks something first"));
+      question = open.window.value_or(0);
+    }
+    ASSERT_EQ(windows->window(question).value_or(Desktop::Window()).belongsTo, window);
+  }
+  const PlimCore::AXSnapshot asked = reader.read({.window = question});
+  const PlimCore::AXNode* button = find(asked.root, "AXButton", "Don't Save");
+  ASSERT_TRUE(button) << outline(asked);
+  sink.perform({Action::Click{element(PlimCore::ElementID{asked.id, button->handle}.text())}});
+  EXPECT_TRUE(eventually([&] { return !apps->withId(editorID); }));
+
+  TestApp first("mousepad", {"--disable-server"}), second("mousepad", {"--disable-server"});
+  bringToFront(second);
+  bringToFront(first);
+  EXPECT_THAT(failure([&] { sink.perform(quit); }), HasSubstr("another goes on"));
+  EXPECT_TRUE(eventually([&] { return !first.process().running(); }));
+  EXPECT_EQ(failure([&] { sink.perform(quit); }), "");
+  EXPECT_TRUE(eventually([&] { return !second.process().running(); }));
 }
 
 TEST_F(HostSinkTest, KeepsSecretsOnlyInAVault) {
