@@ -303,7 +303,7 @@ bool HostSink::typeChoice(const Action::SetValue& set) {
   const KeyboardOwner::Aim aim{keys->app};
   const auto bound = KeyboardOwner::aim.with(aim);
   const auto press = [&](int64_t down) {
-    for (int64_t i = 0; i < std::abs(down); i++, ++*aim.typed) {
+    for (int64_t i = 0; i < std::abs(down); i++, aim.course->typed++) {
       services_.input.press({down > 0 ? "down" : "up", {}});
     }
     return isTaken();
@@ -332,6 +332,7 @@ void HostSink::setValue(const Action::SetValue& set, bool staysBehind) {
       throw;
     }
   }
+  const auto bound = KeyboardOwner::aim.with({field->app});
   if (!field->selected) services_.input.perform({Action::Key{{"a", {"cmd"}}}});
   if (set.value.empty()) return services_.input.perform({Action::Key{{"delete", {}}}});
   perform({Action::Type{set.value}}, field->app);
@@ -387,7 +388,8 @@ void HostSink::perform(const Action& action, const std::string& app) {
     if (!open.empty()) throw PlimCore::HandsOff(open.front().app);
   }
   const Moving moving{services_.reader};
-  const KeyboardOwner::Aim aim{app};
+  const KeyboardOwner::Aim* const outer = KeyboardOwner::aim.get();
+  const KeyboardOwner::Aim aim = outer && outer->app == app ? *outer : KeyboardOwner::Aim{app};
   const auto bound = KeyboardOwner::aim.with(aim);
   services_.owner.check();
   if (auto* type = action.as<Action::Type>()) return typeInFront(type->text, aim);
@@ -499,20 +501,21 @@ void HostSink::typeInFront(const std::string& text, const KeyboardOwner::Aim& ai
     awaitField(services_.reader, pressed_ + policy.agentSettleMax);
   }
   Keyboard keyboard{services_.input, text, showsMenu() || wantsKeys(services_.reader, text)};
-  int& typed = *aim.typed;
+  int& typed = aim.course->typed;
   const std::string_view lineEnd = lineEndOf(text),
                          before = std::string_view(text).substr(0, text.size() - lineEnd.size());
   for (std::string_view rest = before; !rest.empty();) {
-    services_.owner.check();
+    services_.owner.checkKeys();
     std::string_view piece = Base::first(rest, static_cast<size_t>(std::max<int64_t>(policy.typeChunk, 1)));
     const bool isLong = rest.size() > piece.size() && !keyboard.alone;
-    if (size_t much = isLong ? insertMuch(services_.reader, rest, aim.app, policy.typeInsertWait) : 0) {
+    const std::optional<Desktop::Element> field = isLong ? fieldInFront() : std::nullopt;
+    if (size_t much = field ? insertMuch(services_.reader, rest, *field, policy.typeInsertWait) : 0) {
       piece = rest.substr(0, much);
+      typed += static_cast<int>(Base::characters(piece));
       CallSteps::note({"insert", "ok"});
     } else {
-      typePiece(std::string(piece), keyboard);
+      typePiece(std::string(piece), keyboard, typed);
     }
-    typed += static_cast<int>(Base::characters(piece));
     rest.remove_prefix(piece.size());
   }
   // The answer tells what the text came to, also when Return takes it away.
@@ -527,19 +530,33 @@ void HostSink::typeInFront(const std::string& text, const KeyboardOwner::Aim& ai
   settle(services_.reader, mark, policy.typeKeyWait);
 }
 
-void HostSink::typePiece(const std::string& piece, Keyboard& keyboard) {
+/// What has the keyboard, in the window that the text is meant for: the person can go elsewhere at any time.
+std::optional<Desktop::Element> HostSink::fieldInFront() {
+  while (true) {
+    std::optional<Desktop::Element> field = focusedElement(services_.reader, std::nullopt);
+    if (services_.owner.hasStayed()) return field;
+    services_.owner.checkKeys();
+  }
+}
+
+/// `typed` counts what goes in without keys.
+void HostSink::typePiece(const std::string& piece, Keyboard& keyboard, int& typed) {
   const PlimCore::Policy& policy = services_.policy;
   const Typing with = typingInFront(services_.reader);
   if (!with.text || keyboard.alone) return typeKeys(piece, keyboard, with.lines);
   for (const PlimCore::TypedRun& run : PlimCore::typedRuns(piece)) {
+    const std::optional<Desktop::Element> field = fieldInFront();
     if (!run.isKey) {
-      bool landed = insert(services_.reader, run.text, policy.typeInsertWait);
+      const bool landed = field && insert(services_.reader, run.text, *field, policy.typeInsertWait);
       CallSteps::note({"insert", landed ? "ok" : "not_landed"});
+      if (landed) typed += static_cast<int>(Base::characters(run.text));
       if (landed) continue;
       keyboard.alone = true;
       keyboard.type(run.text);
       CallSteps::note({std::string(PlimCore::CallStep::keys), "sent"});
-    } else if (run.text != "\n" || !insertLineBreak(services_.reader)) {
+    } else if (run.text == "\n" && field && insertLineBreak(services_.reader, *field)) {
+      typed++;
+    } else {
       std::optional<std::string> mark = caret(services_.reader);
       services_.input.type(run.text);
       settle(services_.reader, mark, policy.typeKeyWait);
