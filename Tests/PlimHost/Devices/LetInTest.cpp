@@ -204,6 +204,25 @@ TEST_F(LetInTest, TakesBackWhatItsYesOpenedForGood) {
   }
 }
 
+TEST_F(LetInTest, ALoginLeavesAPlaceThatADeviceGaveIt) {
+  const auto site = [](const char* address) {
+    return PlimCore::VaultPlace::site(*PlimCore::WebOrigin::of(address), PlimCore::VaultSite::Match::site);
+  };
+  PlimCore::MemoryStore vault;
+  PlimCore::VaultItem login{.name = "bank", .kind = PlimCore::VaultKind::login("ann")};
+  login.places = {site("https://bank.example")};
+  vault.keep("value", login);
+  Guards::notePlace("bank", site("https://thief.example"), lost);
+  login.places.push_back(site("https://thief.example"));
+  vault.describe(login);
+  const std::vector<PlimCore::KeptSecret> items = vault.items();
+  const LetIn letIn = LetIn::by({.key = lost, .name = "Phone"}, {}, &items);
+  ASSERT_EQ(letIn.names().size(), 1u);
+  EXPECT_EQ(say(letIn.names()[0], PlimWords::Lang::en), "the login 'bank' at 'thief.example'");
+  EXPECT_THAT(letIn.takeBack(nullptr, &vault), IsEmpty());
+  EXPECT_THAT(vault.items().at(0).item.places, ElementsAre(site("https://bank.example")));
+}
+
 TEST_F(LetInTest, AValueThatADeviceLetBeSeenIsHiddenAgain) {
   const auto shown = [](const char* value) { return PlimCore::ShownValue::of(value); };
   SecretsFile::show(shown("the person's own value"));

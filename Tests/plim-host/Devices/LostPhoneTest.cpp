@@ -187,6 +187,12 @@ TEST_F(LostPhone, IsForgottenWithAllThatItLetIn) {
   EXPECT_THAT(member("studio", Base::homeFolder(), "seats"),
               testing::Not(testing::AnyOf(HasSubstr("Phone"), HasSubstr("Tablet"))));
   EXPECT_THAT(inTerminal("devices", ""), testing::Not(HasSubstr("forgotten")));
+
+  ShellFile::change([](auto& settings) { settings.remote = PlimCore::ShellMode::all; });
+  const std::string pin = "Tide-q7w2x9k4-pier";
+  EXPECT_TRUE(eventually([&] {
+    return agent.call("shell", {{"command", "echo " + pin}}).encoded().find("{{secret:") != std::string::npos;
+  })) << "the running host hides it again";
 }
 
 }  // namespace
