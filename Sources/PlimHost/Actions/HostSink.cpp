@@ -34,6 +34,7 @@
 #include "PlimHost/Reader/ElementActs.h"
 #include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/Menus.h"
+#include "PlimHost/Reader/PageScripts.h"
 #include "PlimHost/Reader/Prompts.h"
 #include "PlimHost/Reader/QuietActs.h"
 #include "PlimHost/Reader/TerminalInput.h"
@@ -357,6 +358,7 @@ void HostSink::open(const std::string& bundleID) {
 }
 
 void HostSink::open(const Action::OpenURL& address) {
+  if (isScript(address.url)) throw ActionFailed("that address is a script, which agents do not run in a browser");
   FileDisk(services_.policy).checkShown(address.url);
   openAddress(services_.reader, services_.keyboard, address);
 }
@@ -721,16 +723,32 @@ void HostSink::conceal(const Action& action, const std::optional<std::string>& a
 
 std::shared_ptr<const void> HostSink::watchTexts(const Action& action, const std::optional<std::string>& app) {
   const bool mayChange = action.as<Action::Type>() || action.as<Action::SetValue>() || action.as<Action::Drag>();
+  if (const auto* window = action.as<Action::Window>(); window && action.closesWindow()) {
+    const std::vector<Desktop::Window> all = services_.windows.windows(false);
+    const auto its = std::ranges::find(all, window->id, &Desktop::Window::number);
+    const auto program = its == all.end() ? std::nullopt : services_.reader.accessibility().application(its->pid);
+    if (program) texts_.checkWhole(program->program());  // the program may offer to save
+  }
   if (!mayChange && !pressesSomething(action)) return nullptr;
+  if (PlimCore::surfaceOf(action, app) == PlimCore::AgentSurface::browser) return nullptr;
+  std::vector<Desktop::Element> fields;
   try {
-    if (PlimCore::surfaceOf(action, app) == PlimCore::AgentSurface::browser) return nullptr;
-    const std::vector<Desktop::Element> fields = fieldsOf(action, app);
-    if (fields.empty()) return nullptr;
-    std::string written = PlimCore::writtenText(action);
-    if (written.empty()) written = services_.clipboard.note().value_or("");  // it may be pasted
-    return texts_.watch(fields, fields.back(), std::move(written));
+    fields = fieldsOf(action, app);
   } catch (const PlimCore::AgentError&) {
     return nullptr;  // whoever acts there learns why
+  }
+  if (fields.empty()) return nullptr;
+  refuseScripts(services_.reader, action, fields.back());
+  try {
+    const Action::Click* click = action.as<Action::Click>();
+    const bool isInField = click && click->button == PlimCore::MouseButton::left && isField(click->at);
+    std::string written = PlimCore::writtenText(action);
+    if (written.empty()) written = services_.clipboard.note().value_or("");  // it may be pasted
+    return texts_.watch(fields, fields.back(), std::move(written), !isInField && PlimCore::mayCarry(action));
+  } catch (const ValueCarried&) {
+    throw;
+  } catch (const PlimCore::AgentError&) {
+    return nullptr;
   }
 }
 

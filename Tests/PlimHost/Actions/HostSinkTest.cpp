@@ -226,6 +226,36 @@ INSTANTIATE_TEST_SUITE_P(HostSink, HiddenInText,
                                          std::vector<Action>{{Action::Key{{"right", {"shift"}}}},
                                                              {Action::Menu{{"Edit", "Delete Selection"}}}}));
 
+/// What nobody reads in the text could be saved, and read in another program.
+TEST_F(HiddenPIN, IsNotCarriedElsewhereInPieces) {
+  TestApp editor("mousepad", {"--disable-server"});
+  bringToFront(editor);
+  const std::string text = id(editor, "AXTextArea");
+  const Desktop::Element field = reader.live(text).element;
+  accessibility->setValue(field, "Tide-q7w2x9 opens the shed.");
+  const auto refusal = [&](const Action& action) { return failure([&] { step(action); }); };
+  const Action search{Action::Key{{"f", {"cmd"}}}}, save{Action::Key{{"s", {"cmd"}}}};
+
+  accessibility->select(field, {0, 4});
+  EXPECT_THAT(refusal(search), HasSubstr("a part of a value")) << "its field would show what is selected";
+  EXPECT_THAT(refusal({Action::Menu{{"Search", "Find..."}}}), HasSubstr("a part of a value"));
+  accessibility->select(field, {12, 5});
+  EXPECT_EQ(refusal(search), "");
+  step({Action::Key{{"escape", {}}}});
+
+  for (const bool isPutIn : {false, true}) {  // a value that agents put in is hidden from the start
+    if (isPutIn) sink.conceal({Action::Type{""}}, editorID);
+    press("home");
+    step({Action::Key{{"right", {}}}});
+    step({Action::Type{" "}});
+    outline(read(editor));
+    EXPECT_THAT(refusal(save), HasSubstr("no longer whole")) << isPutIn;
+    press("z");
+    EXPECT_TRUE(eventually([&] { return refusal(search).empty(); })) << "undone, work goes on";
+    step({Action::Key{{"escape", {}}}});
+  }
+}
+
 TEST_F(HiddenPIN, IsNotCopiedInParts) {
   TestApp editor("mousepad", {"--disable-server"});
   bringToFront(editor);
@@ -266,6 +296,26 @@ TEST_F(HostSinkTest, SetsAValueBehindThePersonsWindowOfTheSameProgram) {
   Base::pause(Base::monotonicClock(), 0.5);
   EXPECT_EQ(windows->active()->number, theirs);
   EXPECT_EQ(sink.windowsOf(editorID).keyboard, theirs);
+}
+
+TEST_F(HiddenPIN, AgentsRunNoScriptsInThePersonsBrowser) {
+  TestApp browser = TestApp::chromium("data:text/html,<title>Mine</title><input aria-label=Name>");
+  bringToFront(browser);
+  id(browser, "AXTextField", "Name");
+  const std::string app = apps->ofPid(browser.pid())->id;
+  const auto refusal = [&](const Action& action) {
+    return failure([&] { core.submit({.action = action, .by = agent, .inApp = app}); });
+  };
+  EXPECT_THAT(refusal({Action::Key{{"j", {"cmd", "shift"}}}}), HasSubstr("developer tools"));
+  EXPECT_THAT(refusal({Action::Key{{"f12", {}}}}), HasSubstr("developer tools"));
+  EXPECT_EQ(refusal({Action::Key{{"l", {"cmd"}}}}), "");
+  EXPECT_EQ(refusal({Action::Type{"java"}}), "");
+  EXPECT_THAT(refusal({Action::Type{"script:document.title='read'\n"}}), HasSubstr("is a script"));
+  EXPECT_THAT(refusal({Action::OpenURL{"JavaScript:1", app}}), HasSubstr("is a script"));
+
+  keys({"ctrl+shift+j"});  // the person's own
+  EXPECT_TRUE(eventually([&] { return refusal({Action::Type{"1"}}).find("developer tools") != std::string::npos; },
+                         std::chrono::seconds(10)));
 }
 
 /// An editor in a page has its paragraphs as elements of their own, and Return makes new ones.
