@@ -31,7 +31,7 @@ void PageAnswers::give(PageAnswer answer, const Stop& stop, const std::string& t
     }
     const bool accepts = answer == PageAnswer::accept;
     tabs_.call(tabs_.at(tab).session, "Page.handleJavaScriptDialog",
-               {{"accept", accepts}, {"promptText", stop.prompt}});
+               {{"accept", accepts}, {"promptText", stop.text.value_or("")}});
     tabs_.note(tab, "dialog \"" + block.detail + "\" " + (accepts ? "accepted" : "dismissed") + " (" + by + ")");
   } catch (const std::exception& error) {
     log_("tab " + tab + ": " + kind + ": " + word + " did not work: " + error.what());

@@ -20,8 +20,8 @@ struct Stop {
   int64_t number = 0;  ///< told apart from others of the tab
   PlimCore::BlockEvent event;
   PlimCore::Way way;
-  std::string prompt = {};  ///< what a dialog suggests to be typed
-  bool noticed = false;     ///< a captcha that we saw ourselves: it may pass by itself
+  std::optional<std::string> text = {};  ///< for a dialog that takes one: what the page suggests, or the person typed
+  bool noticed = false;                  ///< a captcha that we saw ourselves: it may pass by itself
 };
 
 /// The person works in the tab.

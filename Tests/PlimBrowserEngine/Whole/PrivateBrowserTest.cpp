@@ -101,6 +101,9 @@ TEST_F(PrivateBrowserTest, MeetsDialogsAsThePersonSays) {
   const auto focus = browser->focus("m1");
   EXPECT_EQ(focus->window, "Joe");
   EXPECT_THAT(focus->notes, ElementsAre("dialog \"Name?\" accepted (the person)"));
+  letters = "Max";
+  click("Ask");
+  EXPECT_EQ(browser->focus("m1")->window, "Max");
 }
 
 /// It would come up on the person's desktop.
