@@ -271,7 +271,7 @@ void Hands::setValue(const Found& element, const std::string& value) {
     throw BrowserRefused("it has no such choice; it takes one of: " + listOf(choices) +
                          (more > 0 ? " and " + Base::text(more) + " more" : ""));
   }
-  tabs_.with(element.tab, [](Tab& it) { it.typed = true; });
+  tabs_.with(element.tab, [](Tab& it) { it.typed = it.unsent = true; });
   remember(element);
   if (auto holds = answer.textAt("holds")) checkKept(element, *holds, answer.isTrue("taken"));
 }
@@ -356,7 +356,7 @@ std::optional<Hands::Typed> Hands::typed(const std::string& tab) {
 void Hands::insert(const std::string& tab, const std::string& text) {
   PageObject field = focused(tab);
   const std::string page = tabs_.at(tab).session;
-  tabs_.with(tab, [](Tab& it) { it.typed = true; });
+  tabs_.with(tab, [](Tab& it) { it.typed = it.unsent = true; });
   const JSON before = reader_.run(field, Scripts::holding);
   {
     Base::Monitor::Hold hold(monitor_);

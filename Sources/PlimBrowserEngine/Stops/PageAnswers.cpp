@@ -41,8 +41,9 @@ void PageAnswers::give(PageAnswer answer, const Stop& stop, const std::string& t
 
 void PageAnswers::adopt(const std::string& target, const Stop& stop, const std::string& opener, const std::string& by) {
   const std::string id = "w" + std::to_string(PlimCore::IDRun::shared().next());
-  tabs_.makeRoom(opener);
+  const std::vector<std::string> closed = tabs_.makeRoom(opener);
   tabs_.take(target, id, opener);
+  for (const std::string& each : closed) tabs_.note(opener, each);
   const Base::JSON info = tabs_.call("", "Target.getTargetInfo", {{"targetId", target}});
   const Base::JSON* its = info["targetInfo"];
   std::string address = stop.event.block.detail;

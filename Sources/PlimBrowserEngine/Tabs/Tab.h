@@ -52,6 +52,7 @@ struct Tab {
   int64_t used = 0;     ///< larger for a later use
   double usedAt = 0;    ///< seconds since 1970
   bool typed = false;   ///< something was typed into it
+  bool unsent = false;  ///< into the page that it shows, too
 
   std::string url;
   std::string title;      ///< empty for a page without one

@@ -48,8 +48,9 @@ class Tabs {
   /// Makes a tab of a page that the browser has already.
   void take(const std::string& target, const std::string& tab, const std::optional<std::string>& opener);
   /// When there are as many tabs as may be, closes the one used longest ago of the agent that has most of them, so that
-  /// none takes away all of another's. The new one is for the agent of the running call, or for that of `opener`.
-  void makeRoom(const std::string& opener = {});
+  /// none takes away all of another's; those with something that was typed and not sent come last. The new one is for
+  /// the agent of the running call, or for that of `opener`; it is to be told what is given back.
+  std::vector<std::string> makeRoom(const std::string& opener = {});
   std::vector<PlimCore::BrowserTabInfo> list();
   /// The open tab whose page opened a window that has closed since.
   std::optional<std::string> openerOfClosed(const std::string& tab);

@@ -589,6 +589,24 @@ TEST_F(PrivateBrowserTest, ClosesTheTabUsedLongestAgo) {
   EXPECT_THROW(browser->open("chrome://settings", "m3"), PlimCore::BrowserUnavailable);
 }
 
+TEST_F(PrivateBrowserTest, ClosesTabsWithUnsentInputLast) {
+  policy.browserTabsMax = 2;
+  const auto fill = [&](const char* tab) { browser->setValue(find("Name", tab), "Ann", {}); };
+  const auto showForm = [&](const char* tab) {
+    show("<input aria-label=Name>", tab);
+    return browser->focus(tab)->notes;
+  };
+  showForm("m1");
+  fill("m1");
+  showForm("m2");
+  fill("m2");
+  showForm("m2");  // what was typed there has gone with its page
+  EXPECT_THAT(showForm("m3"), ElementsAre(testing::AllOf(HasSubstr("plim.browser/m2"), Not(HasSubstr("lost")))));
+  EXPECT_THAT(outline("m1"), HasSubstr("Ann"));
+  fill("m3");
+  EXPECT_THAT(showForm("m4"), ElementsAre(testing::AllOf(HasSubstr("plim.browser/m1"), HasSubstr("lost"))));
+}
+
 TEST_F(PrivateBrowserTest, LeavesEachAgentItsShareOfTheTabs) {
   policy.browserTabsMax = 3;
   auto showFor = [&](const char* agent, const char* tab) {
