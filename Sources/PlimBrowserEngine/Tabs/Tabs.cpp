@@ -389,7 +389,9 @@ void Tabs::take(const std::string& target, const std::string& tab, const std::op
   call(session, "Page.setInterceptFileChooserDialog", {{"enabled", true}});
   call(session, "Target.setAutoAttach", {{"autoAttach", true}, {"waitForDebuggerOnStart", false}, {"flatten", true}});
   call(session, "Page.addScriptToEvaluateOnNewDocument",
-       {{"source", "addEventListener('beforeprint', () => { globalThis.printed = true })"}, {"worldName", "plim"}});
+       {{"source", "addEventListener('beforeprint', () => { globalThis.printed = true });" + first_},
+        {"worldName", "plim"},
+        {"runImmediately", true}});
   log_("tab " + tab + " ready");
 }
 

@@ -40,6 +40,8 @@ class Tabs {
   /// What opens files instead; set before the first tab.
   using OpenFile = std::function<void(const std::string& path, const std::string& tab)>;
   void openFilesWith(OpenFile open) { openFile_ = std::move(open); }
+  /// Runs in each page and frame from its start, where the page's own scripts do not reach; set before the first tab.
+  void beginPagesWith(std::string script) { first_ = std::move(script); }
   /// Hears at which address a tab is from now on; without one it has closed. Set before the first tab; it must not call
   /// back.
   using Told = std::function<void(const std::string& tab, const std::string& address, const std::string& who)>;
@@ -139,6 +141,7 @@ class Tabs {
   const Base::Path file_;
   const std::function<void(const std::string&)> log_;
   OpenFile openFile_;
+  std::string first_;
   Told told_ = [](const auto&, const auto&, const auto&) {};
   Base::Monitor monitor_;
   std::map<std::string, Tab> tabs_ GUARDED_BY(monitor_);
