@@ -298,7 +298,7 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
     if (pastes) notePasted(request);
   };
   const std::shared_ptr<const void> watched =
-      request.by.isAgent() && !hides ? sink.watchTexts(given, request.inApp) : nullptr;
+      request.by.isAgent() && !(hides && conceals) ? sink.watchTexts(given, request.inApp) : nullptr;
   hide();
   if (hides && conceals && use.agent()->shows) CallSteps::note({std::string(CallStep::hidden), "ok"});
   std::optional<Base::Bound<HiddenInput>::Scope> hidden;

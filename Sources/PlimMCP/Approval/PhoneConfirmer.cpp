@@ -224,7 +224,7 @@ bool PhoneConfirmer::settle(const Step& step, const Card& card, Pending& pending
                             bool recorded) {
   PromptAnswer said = answer ? meaning(card, answer->button) : PromptAnswer::no;
   if (said == PromptAnswer::always && card.command) services_.remember(*card.command, answer->key);
-  if (said != PromptAnswer::no && services_.allowed) services_.allowed(step.action, answer->key);
+  if (said != PromptAnswer::no && services_.allowed) services_.allowed(step, answer->key);
   Hold hold(monitor_);
   std::erase_if(asking_, [&](const Asking& each) { return each.pending.get() == &pending; });
   pending.ended = true;
@@ -299,6 +299,8 @@ Picked PhoneConfirmer::pick(const Pick& pick) {
                                                       .auto_ = pick.auto_});
   const bool isShown = pick.shows && pick.value && answer.picked.button() == pick.shows;
   if (isShown && services_.shown) services_.shown(*pick.value, answer.by);
+  const bool isPlaced = pick.adds && answer.picked.button() == pick.adds->button;
+  if (isPlaced && services_.placed) services_.placed(*pick.adds, answer.by);
   return answer.picked;
 }
 

@@ -38,9 +38,11 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
     /// The command runs without asking from now on. `by` is the key of the paired device that said so.
     std::function<void(const std::string& command, const std::optional<std::string>& by)> remember;
     /// The person allowed a step, which is not done before this returns.
-    std::function<void(const PlimCore::Action& action, const std::optional<std::string>& by)> allowed = {};
+    std::function<void(const PlimCore::StepQuestion& step, const std::optional<std::string>& by)> allowed = {};
     /// A value that was hidden will not be any more.
     std::function<void(const std::string& value, const std::optional<std::string>& by)> shown = {};
+    /// A login will be used at one more place.
+    std::function<void(const NewPlace& added, const std::optional<std::string>& by)> placed = {};
     std::function<void(const std::string& line)> log;
     PlimCore::CardAnswers* cards = nullptr;            ///< the history
     std::function<PlimCore::AutoApproval()> standing;  ///< the person's choice now
