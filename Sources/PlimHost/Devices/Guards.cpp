@@ -211,6 +211,15 @@ void putBack(VaultItem& item, const std::string& group, const std::string& left)
   item.collections = VaultItem::collectionNames(item.collections);
 }
 
+std::exception_ptr thrownBy(const std::function<void()>& work) {
+  try {
+    work();
+  } catch (...) {
+    return std::current_exception();
+  }
+  return nullptr;
+}
+
 /// What an allowed step opens for good.
 struct Opening {
   std::optional<std::string> key = {};     ///< the agent key that reaches more
@@ -321,6 +330,28 @@ void note(const Levels& before, const Levels& now, const std::optional<std::stri
   });
 }
 
+void noting(const std::optional<std::string>& by, const std::function<void()>& change) {
+  const Levels before = levels();
+  const std::exception_ptr thrown = thrownBy(change);
+  note(before, levels(), by);
+  if (thrown) std::rethrow_exception(thrown);
+}
+
+void noting(const std::optional<std::string>& by, PlimCore::SecretStore& vault, const std::vector<std::string>& names,
+            const std::function<void()>& change) {
+  const std::vector<PlimCore::KeptSecret> before = vault.items();
+  const std::exception_ptr thrown = thrownBy(change);
+  const std::exception_ptr unread = thrownBy([&] {
+    const std::vector<PlimCore::KeptSecret> now = vault.items();
+    for (const std::string& name : names) {
+      const PlimCore::KeptSecret* was = PlimCore::current(before, name);
+      const PlimCore::KeptSecret* is = PlimCore::current(now, name);
+      if (was && is) note(was->item, is->item, by);
+    }
+  });
+  if (thrown || unread) std::rethrow_exception(thrown ? thrown : unread);
+}
+
 void note(const VaultItem& before, const VaultItem& now, const std::optional<std::string>& by) {
   const std::vector<std::string> reached = reachedGroups();
   Levels was = levelsOf(before, reached);
@@ -369,9 +400,7 @@ void noteShown(const std::string& value, const std::optional<std::string>& by) {
 }
 
 void allow(const std::string& command, const std::optional<std::string>& by) {
-  const Levels before = levels();
-  ShellFile::allow(command);
-  note(before, by);
+  noting(by, [&] { ShellFile::allow(command); });
 }
 
 bool concernsVault(const Loosened& guard) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <optional>
 #include <string>
@@ -42,9 +43,14 @@ BASE_JSON(Loosened);
 /// Notes what a change did to the guards. `by` is the key of the device that asked for it; without one the person did
 /// it at this computer, and it counts as theirs. Problems are logged.
 void note(const Levels& before, const Levels& now, const std::optional<std::string>& by);
-inline void note(const Levels& before, const std::optional<std::string>& by) { note(before, levels(), by); }
+/// Makes a change and notes what it did to the guards, also where it throws: a part of it may hold then, or all of it
+/// but for a power cut.
+void noting(const std::optional<std::string>& by, const std::function<void()>& change);
 /// The same for what agents may do with an item of the vault, and for the agent keys that reach it through its groups.
 void note(const PlimCore::VaultItem& before, const PlimCore::VaultItem& now, const std::optional<std::string>& by);
+/// Like the other, for a change of these items of the vault.
+void noting(const std::optional<std::string>& by, PlimCore::SecretStore& vault, const std::vector<std::string>& names,
+            const std::function<void()>& change);
 /// Notes what an agent's step will open for good. It counts once it is done.
 void noteAllowed(const PlimCore::StepQuestion& step, PlimCore::SecretStore& vault,
                  const std::optional<std::string>& by);

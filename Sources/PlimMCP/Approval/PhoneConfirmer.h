@@ -66,6 +66,11 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
   PersonDesk::Answer ask(const Question& question) override;
   void grant(const std::vector<PlimCore::Action>& actions, const PlimCore::Actor& to) override;
 
+  /// The person stopped agents: what they had asked is asked no more, and answers that none has used count for nothing.
+  void endQuestions();
+  /// The same for those agents alone whom the person has cut off.
+  void endLapsed();
+
   /// A question of the host itself: waits that many seconds for the answer, and not at all when nobody has the card.
   std::optional<Tap> ask(Card card, double wait);
   /// Waits in any case for a secret that the person types, with the second button as the main one: a device may come.
@@ -88,8 +93,10 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
   /// A question that outlives the call that asked it.
   struct Pending {
     int64_t id = 0;
-    int calls = 0;  ///< that wait for its end
+    std::optional<PlimCore::Actor> by = {};  ///< the agent that asks; missing for the host
+    int calls = 0;                           ///< that wait for its end
     bool ended = false;
+    bool over = false;               ///< its agent was stopped or cut off, so that no answer counts
     bool taken = false;              ///< a call has taken the outcome
     bool used = false;               ///< its yes has let a call through
     bool unseen = false;             ///< nobody could have answered
@@ -119,7 +126,10 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
 
   Open open(Card card, CardDesk::Asking how, const PlimCore::Actor* by = nullptr);
   bool wait(Hold& hold, Pending& pending, double until);
-  static bool isLeft(const Pending& pending) { return pending.ended && pending.calls == 0 && !pending.taken; }
+  static bool isLeft(const Pending& pending) {
+    return pending.ended && pending.calls == 0 && !pending.taken && !pending.over;
+  }
+  void end(const std::function<bool(const PlimCore::Actor& agent)>& whose);
 
   Shared asked(const Step& step) HOLDING(monitor_);
   Shared begin(const Step& step, const std::optional<std::string>& summary) HOLDING(monitor_);

@@ -191,15 +191,7 @@ void keepValue(Host& host, const KeepValue& value, const std::string& who, const
 void shelve(Host& host, const std::vector<std::string>& names, const std::optional<std::string>& collection,
             const std::string& who, const OptionAsker& asker) {
   auto work = [&store = *host.vault.store, names, collection, who, device = keyOf(host, asker)] {
-    const std::vector<PlimCore::KeptSecret> before = store.items();
-    PlimCore::shelve(store, names, collection);
-    for (const std::string& name : names) {
-      const PlimCore::KeptSecret* kept = current(before, name);
-      if (!kept) continue;
-      PlimCore::VaultItem now = kept->item;
-      now.setCollection(collection);
-      Guards::note(kept->item, now, device);
-    }
+    Guards::noting(device, store, names, [&] { PlimCore::shelve(store, names, collection); });
     logLine("vault: " + Base::joined(names, ", ") + " moved to " + collection.value_or("no group") + " by " + who);
   };
   readVault(host, VaultJob{asker, work, plainly(languageOf(host, asker))});

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "Base/Files/NotFlushed.h"
 #include "Fakes/Said.h"
 #include "PlimCore/Admission/YesBook.h"
 #include "PlimCore/Files/PlimFolder.h"
@@ -40,9 +41,7 @@ class LetInTest : public testing::Test {
 
   /// Somebody changes the mode of remote agents.
   static void setShell(ShellMode mode, const std::optional<std::string>& by) {
-    const Guards::Levels before = Guards::levels();
-    ShellFile::change([&](auto& settings) { settings.remote = mode; });
-    Guards::note(before, by);
+    Guards::noting(by, [&] { ShellFile::change([&](auto& settings) { settings.remote = mode; }); });
   }
   static PlimCore::StepQuestion step(PlimCore::Action action) {
     return {std::move(action), PlimCore::Actor::agent(PlimCore::AgentDoor::local, "client", "agent key k1")};
@@ -71,6 +70,29 @@ TEST_F(LetInTest, AGuardCountsForWhoeverLoosenedItLast) {
   EXPECT_THAT(loosened(other), IsEmpty()) << "changed with an editor";
 }
 
+/// A change that only a power cut could undo holds, and so does what was saved before something else failed.
+TEST_F(LetInTest, NotesWhatHoldsAlsoWhereTheChangeFailed) {
+  PlimCore::MemoryStore vault;
+  vault.keep("value", {.name = "bank", .agents = PlimCore::VaultAgents::none});
+  const Base::NotFlushed unflushed("was changed, but may be the old one again after a power cut", "shell.json", EIO);
+  EXPECT_THROW(Guards::noting(lost,
+                              [&] {
+                                ShellFile::change([](auto& settings) { settings.remote = ShellMode::all; });
+                                throw unflushed;
+                              }),
+               Base::NotFlushed);
+  EXPECT_THROW(Guards::noting(lost, vault, {"bank", "gone"},
+                              [&] {
+                                describeAnew(vault, "bank",
+                                             [](auto& item) { item.agents = PlimCore::VaultAgents::all; });
+                                throw unflushed;
+                              }),
+               Base::NotFlushed);
+  EXPECT_THAT(loosened(lost), testing::UnorderedElementsAre("shell.remote 1", "vaultScope.bank 0"));
+  EXPECT_THROW(Guards::noting(other, [&] { throw unflushed; }), Base::NotFlushed);
+  EXPECT_THAT(loosened(other), IsEmpty());
+}
+
 /// All that lets agents do or reach more.
 TEST_F(LetInTest, TakesBackWhatADeviceOpened) {
   const auto silent = [](const auto&) {};
@@ -87,7 +109,7 @@ TEST_F(LetInTest, TakesBackWhatADeviceOpened) {
   TrailsFile::file().change({}, [](auto& settings) { settings.run = TrailsFile::Run::on; });
   LaunchFile::save(PlimCore::LaunchSwitch::mcpRelay, true);
   LaunchFile::save(PlimCore::LaunchSetting::agentApps, "");
-  Guards::note(before, lost);
+  Guards::note(before, Guards::levels(), lost);
   const auto described = describeAnew(vault, "bank", [](auto& item) { item.agents = PlimCore::VaultAgents::local; });
   Guards::note(described->before, described->now, lost);
 
@@ -269,7 +291,7 @@ TEST_F(LetInTest, ForgettingADeviceTakesBackWhatItLetInWhenThePersonAgrees) {
   const Guards::Levels before = Guards::levels();
   ApprovalsFile::file().change({}, [](auto& settings) { settings.auto_ = PlimCore::AutoApproval::handsOnly; });
   BrowserFile::file().change({}, [](auto& settings) { settings.remote = true; });
-  Guards::note(before, lost);
+  Guards::note(before, Guards::levels(), lost);
   Guards::allow("make all", lost);
 
   Said said = say(DeviceCommands::forget, {"Phone"});
