@@ -75,11 +75,7 @@ PlimMCP::PersonDesk::Pick cardOf(const SettingsGuard::Change& change) {
 std::optional<SettingsGuard::Yes> agreesTo(const SettingsGuard::Change& change, PlimMCP::PhoneConfirmer& desk) {
   const std::optional<std::string> by = agrees(desk, cardOf(change));
   if (!by) return std::nullopt;
-  return [by = Base::unlessEmpty(*by)](const std::function<void()>& put) {
-    const Guards::Levels before = Guards::levels();
-    put();
-    Guards::note(before, by);
-  };
+  return [by = Base::unlessEmpty(*by)](const std::function<void()>& put) { Guards::noting(by, put); };
 }
 
 /// An agent may have typed the command into a terminal.

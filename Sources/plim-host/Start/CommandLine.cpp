@@ -200,9 +200,9 @@ std::optional<int> runSubCommand(const Arguments& arguments) {
       return notAllowed;
     }
   }
-  const Guards::Levels before = leave.by ? Guards::levels() : Guards::Levels();
-  const int status = command->run({arguments.begin() + 1, arguments.end()});
-  if (leave.by) Guards::note(before, leave.by);
+  int status = 0;
+  const auto run = [&] { status = command->run({arguments.begin() + 1, arguments.end()}); };
+  leave.by ? Guards::noting(leave.by, run) : run();
   return status;
 }
 
