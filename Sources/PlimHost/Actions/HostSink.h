@@ -107,7 +107,8 @@ class HostSink : public PlimCore::InputSink {
   struct Keyboard;
   void leaveMenus(const PlimCore::Action& action);
   void typeInFront(const std::string& text, const KeyboardOwner::Aim& aim);
-  void typePiece(const std::string& piece, Keyboard& keyboard);
+  std::optional<Desktop::Element> fieldInFront();
+  void typePiece(const std::string& piece, Keyboard& keyboard, int& typed);
   void typeIntoCells(std::string_view text, Keyboard& keyboard);
   void typeKeys(const std::string& piece, Keyboard& keyboard, bool linesStay);
   void behind(const PlimCore::Action& action, const std::string& app);

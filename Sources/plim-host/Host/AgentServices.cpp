@@ -47,7 +47,7 @@ std::vector<PlimMCP::ToolDefinition> toolsOf(const PlimMCP::RunnerServices& has)
 /// What belongs to one door alone: a shell command of a remote agent never acts with the rights of a local one.
 struct Door {
   Door(PlimMCP::RunnerServices services, const std::vector<Capability*>& capabilities, PlimMCP::ClientNames& names,
-       const Base::Path& folder, SettingsGuard& guard)
+       const Base::Path& folder, SettingsGuard& guard, PlimMCP::PhoneConfirmer& confirmer)
       : passes(services.policy, services.clock),
         runner([&] {
           for (Capability* each : capabilities) each->equip(services);
@@ -57,15 +57,16 @@ struct Door {
         server("dev", toolsOf(runner), runner, names,
                runner.door == PlimCore::AgentDoor::remote ? MCPListener::mostFromElsewhere
                                                           : System::Server::mostConnections()),
-        cutOff(folder, [&guard] {
+        cutOff(folder, [&guard, &confirmer] {
           Base::runGuarded("settings guard", [&] { guard.look(); });
           ShellRun::endLapsed();
+          confirmer.endLapsed();
         }) {}
 
   PlimMCP::ShellPasses passes;
   PlimMCP::AgentTools runner;
   PlimMCP::MCPServer server;
-  FolderLook cutOff;  ///< a command ends with the key or sign-in of its agent
+  FolderLook cutOff;  ///< commands and questions end with the key or sign-in of their agent
 };
 
 }  // namespace
@@ -125,7 +126,7 @@ std::shared_ptr<PlimMCP::ToolDoor> AgentServices::Parts::open(PlimCore::AgentDoo
                               .door = which,
                               .note = [](const std::string& line, const PlimMCP::Caller&) { logLine(line); },
                               .address = address},
-      capabilities, names, ground.folder, core.guard);
+      capabilities, names, ground.folder, core.guard, answers.confirmer);
   auto door = std::make_shared<PlimMCP::ToolDoor>(own->server);
   for (Capability* each : capabilities) each->extend(*door, which);
   if (which == PlimCore::AgentDoor::remote) {
