@@ -42,7 +42,7 @@ bool cuts(Desktop::TextRange selection, std::string_view text, const std::vector
 }
 
 bool selectsPartOfValue(AXReader& reader, const Element& element) {
-  const Desktop::Properties its = reader.accessibility().read(element);
+  const Desktop::Properties its = reader.accessibility().readContents(element);
   if (!its.value || its.concealed) return false;
   const std::vector<Base::Range> hidden = reader.services().filter.spans(*its.value, sourceOf(reader, element, its));
   const auto selection = hidden.empty() ? std::nullopt : reader.accessibility().selection(element).value;
@@ -68,7 +68,7 @@ class WorkedTexts::Step {
       accessibility.watch(each.field, opening(each), now + effectTime);
       fields.push_back(each.field);
     }
-    const std::vector<Desktop::Properties> after = accessibility.read(fields);
+    const std::vector<Desktop::Properties> after = accessibility.readContents(fields);
     const auto isConcealed = [](const Desktop::Properties& each) { return each.concealed; };
     if (std::ranges::any_of(after, isConcealed)) {
       PlimCore::CallSteps::note({std::string(PlimCore::CallStep::opened), "ok"});
@@ -104,7 +104,7 @@ std::shared_ptr<const void> WorkedTexts::watch(const std::vector<Element>& field
     }
   }
   Desktop::Accessibility& accessibility = reader_.accessibility();
-  const std::vector<Desktop::Properties> its = accessibility.read(all);
+  const std::vector<Desktop::Properties> its = accessibility.readContents(all);
   std::vector<Text> texts;
   std::optional<int32_t> copies;
   bool chooses = false;
