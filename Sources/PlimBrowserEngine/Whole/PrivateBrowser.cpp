@@ -15,6 +15,7 @@
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
+#include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/BrowserPolicy.h"
 
 namespace PlimBrowserEngine {
@@ -126,11 +127,17 @@ PrivateBrowser::PrivateBrowser(Services services)
       watch_(tabs_, services_.policy, services_.log),
       stops_({chrome_, tabs_, reader_, hands_, watch_, services_.policy, services_.person, services_.folder,
               [this](const std::string& tab, const PageObject& field) { hide(tab, field); }, services_.log}),
-      local_(tabs_, services_.readFile),
+      local_(tabs_, [this](const std::string& path) { return readFile(path); }),
       quiet_(tabs_, services_.quiet),
       passkeys_(tabs_, {services_.policy, services_.keepPasskey, services_.log}),
       idle_("plim.idle", [this] { quitWhenIdle(); }) {
   tabs_.tell(services_.told);
+}
+
+/// A page's scripts could take a value apart, and show it so: they get no more of it than agents do.
+std::string PrivateBrowser::readFile(const std::string& path) const {
+  std::string bytes = services_.readFile(path);
+  return Base::isValidUTF8(bytes) ? services_.filter.veil(bytes) : bytes;
 }
 
 PrivateBrowser::~PrivateBrowser() {

@@ -93,6 +93,7 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   void started(Connection& connection);
   void event(const Connection::Event& event);
   void quitWhenIdle();
+  std::string readFile(const std::string& path) const;
   void closeUnused(const std::string& tab);
   bool holdsHidden(const std::string& tab);
   /// From now on nothing reads what the field holds: the one way to hide it, whoever has put something into it.

@@ -20,6 +20,7 @@
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimCore/Shared/SignInPlace.h"
+#include "PlimHost/Actions/Closing.h"
 #include "PlimHost/Actions/Opening.h"
 #include "PlimHost/Actions/VaultActs.h"
 #include "PlimHost/Browser/BrowserActs.h"
@@ -33,6 +34,7 @@
 #include "PlimHost/Reader/ElementActs.h"
 #include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/Menus.h"
+#include "PlimHost/Reader/PageScripts.h"
 #include "PlimHost/Reader/Prompts.h"
 #include "PlimHost/Reader/QuietActs.h"
 #include "PlimHost/Reader/TerminalInput.h"
@@ -67,6 +69,12 @@ std::vector<Desktop::Point> pointsOf(const Action& action) {
     if (target->point()) points.push_back({target->point()->x, target->point()->y});
   }
   return points;
+}
+
+/// The person sees for themselves what became of theirs.
+bool isForAgent() {
+  const PlimCore::Actor* by = PlimCore::Actor::current.get();
+  return by && by->isAgent();
 }
 
 /// What would seem to work without a display, and show nowhere.
@@ -146,6 +154,8 @@ void HostSink::perform(const Action& action) {
           [&](const Action::SetClipboard& it) { services_.clipboard.setText(it.text); },
           [&](const Action::Window& it) {
             ScreenOwner(services_.windows, services_.apps).checkHandsOff(it.id, policy);
+            const bool closes = std::holds_alternative<PlimCore::WindowCommand::Close>(it.command.value);
+            if (closes && isForAgent()) return closeWindow(services_.apps, services_.windows, it.id);
             WindowControl::perform(services_.windows, it.command, it.id);
           },
           [&](const Action::SetValue& it) { setValue(it); }, [&](const Action::AnswerPrompt& it) { answerPrompt(it); },
@@ -348,6 +358,7 @@ void HostSink::open(const std::string& bundleID) {
 }
 
 void HostSink::open(const Action::OpenURL& address) {
+  if (isScript(address.url)) throw ActionFailed("that address is a script, which agents do not run in a browser");
   FileDisk(services_.policy).checkShown(address.url);
   openAddress(services_.reader, services_.keyboard, address);
 }
@@ -357,6 +368,7 @@ void HostSink::quit(const std::string& bundleID) {
   if (!app || !app->pid) throw ActionFailed("app " + bundleID + " is not running");
   refuseOurs(*app->pid);
   must(services_.apps.askToQuit(*app));
+  if (isForAgent()) awaitEnd(services_.apps, services_.windows, *app, services_.policy);
 }
 
 void HostSink::answerPrompt(const Action::AnswerPrompt& prompt) {
@@ -616,8 +628,7 @@ void HostSink::performQuietly(const Action& action, const std::optional<std::str
 
 std::shared_ptr<PlimCore::ShellJob> HostSink::startShell(const std::string& command,
                                                          const PlimCore::Environment& environment) {
-  const PlimCore::Actor* by = PlimCore::Actor::current.get();
-  if (by && by->isAgent() && PlimCore::touchesScreen(command, services_.policy)) {
+  if (isForAgent() && PlimCore::touchesScreen(command, services_.policy)) {
     if (isHidden(Selection::copied)) {
       throw ActionFailed(
           "what is in the clipboard is not for agents, and this command could read it; copy another text first");
@@ -712,16 +723,32 @@ void HostSink::conceal(const Action& action, const std::optional<std::string>& a
 
 std::shared_ptr<const void> HostSink::watchTexts(const Action& action, const std::optional<std::string>& app) {
   const bool mayChange = action.as<Action::Type>() || action.as<Action::SetValue>() || action.as<Action::Drag>();
+  if (const auto* window = action.as<Action::Window>(); window && action.closesWindow()) {
+    const std::vector<Desktop::Window> all = services_.windows.windows(false);
+    const auto its = std::ranges::find(all, window->id, &Desktop::Window::number);
+    const auto program = its == all.end() ? std::nullopt : services_.reader.accessibility().application(its->pid);
+    if (program) texts_.checkWhole(program->program());  // the program may offer to save
+  }
   if (!mayChange && !pressesSomething(action)) return nullptr;
+  if (PlimCore::surfaceOf(action, app) == PlimCore::AgentSurface::browser) return nullptr;
+  std::vector<Desktop::Element> fields;
   try {
-    if (PlimCore::surfaceOf(action, app) == PlimCore::AgentSurface::browser) return nullptr;
-    const std::vector<Desktop::Element> fields = fieldsOf(action, app);
-    if (fields.empty()) return nullptr;
-    std::string written = PlimCore::writtenText(action);
-    if (written.empty()) written = services_.clipboard.note().value_or("");  // it may be pasted
-    return texts_.watch(fields, fields.back(), std::move(written));
+    fields = fieldsOf(action, app);
   } catch (const PlimCore::AgentError&) {
     return nullptr;  // whoever acts there learns why
+  }
+  if (fields.empty()) return nullptr;
+  refuseScripts(services_.reader, action, fields.back());
+  try {
+    const Action::Click* click = action.as<Action::Click>();
+    const bool isInField = click && click->button == PlimCore::MouseButton::left && isField(click->at);
+    std::string written = PlimCore::writtenText(action);
+    if (written.empty()) written = services_.clipboard.note().value_or("");  // it may be pasted
+    return texts_.watch(fields, fields.back(), std::move(written), !isInField && PlimCore::mayCarry(action));
+  } catch (const ValueCarried&) {
+    throw;
+  } catch (const PlimCore::AgentError&) {
+    return nullptr;
   }
 }
 

@@ -34,6 +34,8 @@ PlimCore::AgentSettings settings() { return {.shell = ShellFile::load(), .browse
 bool agrees(PlimMCP::PersonDesk& desk, PlimMCP::PersonDesk::Pick pick) {
   constexpr int64_t yes = 1;
   pick.owner = {yes};
+  // The host asks for itself, whichever agent's call led here.
+  const auto asker = PlimCore::Actor::current.with(PlimCore::Actor::human("plim"));
   try {
     while (!Base::currentStop().stop_requested()) {
       const PlimMCP::Picked picked = desk.pick(pick);
@@ -129,7 +131,8 @@ AgentCore::AgentCore(const Ground& ground, HostSecrets& secrets, HostReports& re
               guard.look();
               return settings();
             },
-            [&reports](const PlimCore::HumanTouch& touch) { reports.traces.add(touch); }}),
+            [&reports](const PlimCore::HumanTouch& touch) { reports.traces.add(touch); },
+            [&answers] { answers.confirmer.endQuestions(); }}),
       commands(CommandLeave::give(
           {.isAgents = [this, &desktop](pid_t process) { return mayBeAgents(process, core, *desktop.desktop.apps); },
            .agrees = [&answers](const auto& command) { return agrees(answers.confirmer, cardOf(command)); },

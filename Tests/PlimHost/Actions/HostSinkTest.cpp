@@ -9,7 +9,7 @@
 #include "Fakes/FakeClock.h"
 #include "Fakes/FakeSession.h"
 #include "Fakes/TestDesktop.h"
-#include "PlimCore/Shared/Errors.h"
+#include "PlimCore/Shared/StillOpen.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimHost/Input/InputPoster.h"
 #include "PlimHost/Input/SeeThroughInput.h"
@@ -226,6 +226,36 @@ INSTANTIATE_TEST_SUITE_P(HostSink, HiddenInText,
                                          std::vector<Action>{{Action::Key{{"right", {"shift"}}}},
                                                              {Action::Menu{{"Edit", "Delete Selection"}}}}));
 
+/// What nobody reads in the text could be saved, and read in another program.
+TEST_F(HiddenPIN, IsNotCarriedElsewhereInPieces) {
+  TestApp editor("mousepad", {"--disable-server"});
+  bringToFront(editor);
+  const std::string text = id(editor, "AXTextArea");
+  const Desktop::Element field = reader.live(text).element;
+  accessibility->setValue(field, "Tide-q7w2x9 opens the shed.");
+  const auto refusal = [&](const Action& action) { return failure([&] { step(action); }); };
+  const Action search{Action::Key{{"f", {"cmd"}}}}, save{Action::Key{{"s", {"cmd"}}}};
+
+  accessibility->select(field, {0, 4});
+  EXPECT_THAT(refusal(search), HasSubstr("a part of a value")) << "its field would show what is selected";
+  EXPECT_THAT(refusal({Action::Menu{{"Search", "Find..."}}}), HasSubstr("a part of a value"));
+  accessibility->select(field, {12, 5});
+  EXPECT_EQ(refusal(search), "");
+  step({Action::Key{{"escape", {}}}});
+
+  for (const bool isPutIn : {false, true}) {  // a value that agents put in is hidden from the start
+    if (isPutIn) sink.conceal({Action::Type{""}}, editorID);
+    press("home");
+    step({Action::Key{{"right", {}}}});
+    step({Action::Type{" "}});
+    outline(read(editor));
+    EXPECT_THAT(refusal(save), HasSubstr("no longer whole")) << isPutIn;
+    press("z");
+    EXPECT_TRUE(eventually([&] { return refusal(search).empty(); })) << "undone, work goes on";
+    step({Action::Key{{"escape", {}}}});
+  }
+}
+
 TEST_F(HiddenPIN, IsNotCopiedInParts) {
   TestApp editor("mousepad", {"--disable-server"});
   bringToFront(editor);
@@ -266,6 +296,26 @@ TEST_F(HostSinkTest, SetsAValueBehindThePersonsWindowOfTheSameProgram) {
   Base::pause(Base::monotonicClock(), 0.5);
   EXPECT_EQ(windows->active()->number, theirs);
   EXPECT_EQ(sink.windowsOf(editorID).keyboard, theirs);
+}
+
+TEST_F(HiddenPIN, AgentsRunNoScriptsInThePersonsBrowser) {
+  TestApp browser = TestApp::chromium("data:text/html,<title>Mine</title><input aria-label=Name>");
+  bringToFront(browser);
+  id(browser, "AXTextField", "Name");
+  const std::string app = apps->ofPid(browser.pid())->id;
+  const auto refusal = [&](const Action& action) {
+    return failure([&] { core.submit({.action = action, .by = agent, .inApp = app}); });
+  };
+  EXPECT_THAT(refusal({Action::Key{{"j", {"cmd", "shift"}}}}), HasSubstr("developer tools"));
+  EXPECT_THAT(refusal({Action::Key{{"f12", {}}}}), HasSubstr("developer tools"));
+  EXPECT_EQ(refusal({Action::Key{{"l", {"cmd"}}}}), "");
+  EXPECT_EQ(refusal({Action::Type{"java"}}), "");
+  EXPECT_THAT(refusal({Action::Type{"script:document.title='read'\n"}}), HasSubstr("is a script"));
+  EXPECT_THAT(refusal({Action::OpenURL{"JavaScript:1", app}}), HasSubstr("is a script"));
+
+  keys({"ctrl+shift+j"});  // the person's own
+  EXPECT_TRUE(eventually([&] { return refusal({Action::Type{"1"}}).find("developer tools") != std::string::npos; },
+                         std::chrono::seconds(10)));
 }
 
 /// An editor in a page has its paragraphs as elements of their own, and Return makes new ones.
@@ -628,6 +678,41 @@ TEST_F(HostSinkTest, WorksWindowsAndEndsApplications) {
     return !apps->withId(editorID) || !accessibility->windows(*accessibility->application(editor.pid())).value.empty();
   }));
   EXPECT_EQ(failure([&] { sink.perform({Action::QuitApp{"org.none"}}); }), "app org.none is not running");
+}
+
+/// What asks about unsaved work has not closed, and its agent has to know where it asks, also at the second try.
+TEST_F(HostSinkTest, TellsWhereAProgramAsksBeforeItCloses) {
+  TestApp editor("mousepad", {"--disable-server"});
+  bringToFront(editor);
+  const uint32_t window = editor.window().number;
+  sink.perform({Action::SetValue{id(editor, "AXTextArea"), "unsaved"}});
+  const auto agent = PlimCore::Actor::current.with(PlimCore::Actor::agent(PlimCore::AgentDoor::local));
+  const Action quit{Action::QuitApp{editorID}}, close{Action::Window{window, {WindowCommand::Close()}}};
+  uint32_t question = 0;
+  for (const Action& each : {quit, quit, close}) {
+    try {
+      sink.perform(each);
+      ADD_FAILURE() << "it still asks";
+    } catch (const PlimCore::StillOpen& open) {
+      EXPECT_EQ(open.app, editorID);
+      EXPECT_THAT(open.what(), HasSubstr("asks something first"));
+      question = open.window.value_or(0);
+    }
+    ASSERT_EQ(windows->window(question).value_or(Desktop::Window()).belongsTo, window);
+  }
+  const PlimCore::AXSnapshot asked = reader.read({.window = question});
+  const PlimCore::AXNode* button = find(asked.root, "AXButton", "Don't Save");
+  ASSERT_TRUE(button) << outline(asked);
+  sink.perform({Action::Click{element(PlimCore::ElementID{asked.id, button->handle}.text())}});
+  EXPECT_TRUE(eventually([&] { return !apps->withId(editorID); }));
+
+  TestApp first("mousepad", {"--disable-server"}), second("mousepad", {"--disable-server"});
+  bringToFront(second);
+  bringToFront(first);
+  EXPECT_THAT(failure([&] { sink.perform(quit); }), HasSubstr("another goes on"));
+  EXPECT_TRUE(eventually([&] { return !first.process().running(); }));
+  EXPECT_EQ(failure([&] { sink.perform(quit); }), "");
+  EXPECT_TRUE(eventually([&] { return !second.process().running(); }));
 }
 
 TEST_F(HostSinkTest, KeepsSecretsOnlyInAVault) {
