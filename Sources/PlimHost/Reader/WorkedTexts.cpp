@@ -80,7 +80,7 @@ class WorkedTexts::Step {
       PlimCore::CallSteps::note({std::string(PlimCore::CallStep::opened), "ok"});
     }
     for (const Text& each : concealed_) {
-      const Desktop::Properties its = accessibility.read(each.field);
+      const Desktop::Properties its = accessibility.readContents(each.field);
       if (its.value) opening(each)(*its.value);
     }
   }
@@ -174,7 +174,7 @@ void WorkedTexts::checkWhole(const std::string& program) {
     }
   }
   for (const Opened& each : all) {
-    const Desktop::Properties its = reader_.accessibility().read(each.before.field);
+    const Desktop::Properties its = reader_.accessibility().readContents(each.before.field);
     if (its.value && each.before.covered.isOpenedBy(covered(*its.value, each.before.source), each.written)) {
       throw ValueCarried(
           "a value that you do not see is no longer whole in a text there, and this could save or show it; undo your "
