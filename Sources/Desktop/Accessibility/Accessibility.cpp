@@ -155,9 +155,10 @@ class BusAccessibility : public Accessibility {
       Places places(with, windows_);
       follow(with, from);
       for (const Element& each : from) {
-        // Places are not told then, and compared within one window alone, but for those in popovers.
-        const bool isPlain = limits.contentsOnly && toolkitOf(with, each) != Toolkit::gtk4;
-        roots.push_back(isPlain ? Root{each, Ground()} : Root{each, places.groundOf(each), places.popoversOf(each)});
+        // Only GTK has to be asked for places then, to know what shows.
+        const Toolkit toolkit = toolkitOf(with, each);
+        const bool isPlain = limits.contentsOnly && toolkit != Toolkit::gtk3 && toolkit != Toolkit::gtk4;
+        roots.push_back(isPlain ? Root{each, Ground()} : Root{each, places.groundOf(each), places.popupsOf(each)});
       }
       Turns::Turn turn(turns_);
       with.onSlow([&] { turn.giveAway(); });

@@ -721,6 +721,20 @@ void HostSink::conceal(const Action& action, const std::optional<std::string>& a
   }
 }
 
+bool HostSink::mayCarry(const Action& action, const Desktop::Element& on) {
+  const Action::Click* click = action.as<Action::Click>();
+  if (click && click->button == PlimCore::MouseButton::left) return !isField(click->at);
+  if (PlimCore::mayCarry(action)) return true;
+  const Action::Key* key = action.as<Action::Key>();
+  const Action::Type* type = action.as<Action::Type>();
+  const std::string name = key ? PlimCore::keyName(key->combo.key) : "";
+  const bool enters = name == "return" || name == "enter" || (type && type->text.find('\n') != std::string::npos);
+  if (!enters && !type && name != "space") return false;
+  // Return may save a form, and what is typed outside of fields presses buttons.
+  const std::string role = services_.reader.accessibility().read(on).ownRole();
+  return PlimCore::PersonPrompt::isField(role) ? enters && role != "AXTextArea" : true;
+}
+
 std::shared_ptr<const void> HostSink::watchTexts(const Action& action, const std::optional<std::string>& app) {
   const bool mayChange = action.as<Action::Type>() || action.as<Action::SetValue>() || action.as<Action::Drag>();
   if (const auto* window = action.as<Action::Window>(); window && action.closesWindow()) {
@@ -740,11 +754,9 @@ std::shared_ptr<const void> HostSink::watchTexts(const Action& action, const std
   if (fields.empty()) return nullptr;
   refuseScripts(services_.reader, action, fields.back());
   try {
-    const Action::Click* click = action.as<Action::Click>();
-    const bool isInField = click && click->button == PlimCore::MouseButton::left && isField(click->at);
     std::string written = PlimCore::writtenText(action);
     if (written.empty()) written = services_.clipboard.note().value_or("");  // it may be pasted
-    return texts_.watch(fields, fields.back(), std::move(written), !isInField && PlimCore::mayCarry(action));
+    return texts_.watch(fields, fields.back(), std::move(written), [&] { return mayCarry(action, fields.back()); });
   } catch (const ValueCarried&) {
     throw;
   } catch (const PlimCore::AgentError&) {

@@ -90,7 +90,7 @@ class WorkedTexts::Step {
     return [text = text, written = written_, chooses = chooses_, &all = all_](const std::string& now) {
       const CoveredText later = all.covered(now, text.source);
       const bool isOpen = !(chooses && text.covered.isReplacedBy(later)) && text.covered.isOpenedBy(later, written);
-      if (isOpen) all.noteOpened(text, written);
+      if (isOpen && text.covered.isLeftOpenIn(later, written)) all.noteOpened(text, written);
       return isOpen;
     };
   }
@@ -109,8 +109,8 @@ WorkedTexts::~WorkedTexts() {
 }
 
 std::shared_ptr<const void> WorkedTexts::watch(const std::vector<Element>& fields, const Element& on,
-                                               std::string written, bool carries) {
-  if (carries) checkWhole(on.program());
+                                               std::string written, const std::function<bool()>& carries) {
+  checkWhole(on.program(), carries);
   std::vector<Element> all = fields;
   for (const Element& field : fields) {
     for (const Element& each : known(field.program())) {
@@ -139,7 +139,7 @@ std::shared_ptr<const void> WorkedTexts::watch(const std::vector<Element>& field
       if (pid) accessibility.concealCopies(*pid, now, now);  // the time of the step before is over
       const bool isCut = selection && cuts(*selection, *its[i].value, hidden);
       if (isCut) copies = pid;
-      if (isCut && carries && all[i].program() == on.program()) {
+      if (isCut && all[i].program() == on.program() && carries()) {
         throw ValueCarried(
             "a part of a value that you do not see is selected there, and this could show it elsewhere; select all of "
             "it or nothing first, as with an arrow key. Nothing was done");
@@ -165,7 +165,7 @@ void WorkedTexts::noteOpened(const Text& before, const std::string& written) {
   opened_.try_emplace(before.field, Opened{before, written});
 }
 
-void WorkedTexts::checkWhole(const std::string& program) {
+void WorkedTexts::checkWhole(const std::string& program, const std::function<bool()>& carries) {
   std::vector<Opened> all;
   {
     Base::Monitor::Hold hold(monitor_);
@@ -173,9 +173,10 @@ void WorkedTexts::checkWhole(const std::string& program) {
       if (field.program() == program) all.push_back(opened);
     }
   }
+  if (all.empty() || !carries()) return;
   for (const Opened& each : all) {
     const Desktop::Properties its = reader_.accessibility().readContents(each.before.field);
-    if (its.value && each.before.covered.isOpenedBy(covered(*its.value, each.before.source), each.written)) {
+    if (its.value && each.before.covered.isLeftOpenIn(covered(*its.value, each.before.source), each.written)) {
       throw ValueCarried(
           "a value that you do not see is no longer whole in a text there, and this could save or show it; undo your "
           "change with ctrl+z, or remove all of the value, first. Nothing was done");

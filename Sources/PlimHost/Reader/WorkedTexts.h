@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -32,12 +33,13 @@ class WorkedTexts {
 
   /// To be called before an agent's step, which lasts as long as what this gives; with its end `CallStep::opened` is
   /// noted when a field was concealed. `fields`: where the step works; `on`: that of them which it is aimed at;
-  /// `written`: the text that it puts in; `carries`: it could bring elsewhere what is selected or stands there. Null
-  /// when there is nothing to see to. Throws ValueCarried.
+  /// `written`: the text that it puts in; `carries`: whether it could bring elsewhere what is selected or stands there.
+  /// Null when there is nothing to see to. Throws ValueCarried.
   std::shared_ptr<const void> watch(const std::vector<Desktop::Element>& fields, const Desktop::Element& on,
-                                    std::string written, bool carries);
+                                    std::string written, const std::function<bool()>& carries);
   /// Throws ValueCarried while an agent has left a value open in a text of that program.
-  void checkWhole(const std::string& program);
+  void checkWhole(
+      const std::string& program, const std::function<bool()>& carries = [] { return true; });
 
  private:
   class Step;

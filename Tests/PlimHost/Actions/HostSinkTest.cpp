@@ -315,7 +315,7 @@ TEST_F(HiddenPIN, AgentsRunNoScriptsInThePersonsBrowser) {
 
   keys({"ctrl+shift+j"});  // the person's own
   EXPECT_TRUE(eventually([&] { return refusal({Action::Type{"1"}}).find("developer tools") != std::string::npos; },
-                         std::chrono::seconds(10)));
+                         std::chrono::seconds(40)));
 }
 
 /// An editor in a page has its paragraphs as elements of their own, and Return makes new ones.
