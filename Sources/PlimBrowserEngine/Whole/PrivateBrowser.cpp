@@ -132,6 +132,7 @@ PrivateBrowser::PrivateBrowser(Services services)
       passkeys_(tabs_, {services_.policy, services_.keepPasskey, services_.log}),
       idle_("plim.idle", [this] { quitWhenIdle(); }) {
   tabs_.tell(services_.told);
+  tabs_.beginPagesWith(std::string(Scripts::guardPresses));
 }
 
 /// A page's scripts could take a value apart, and show it so: they get no more of it than agents do.

@@ -81,7 +81,7 @@ void awaitEnd(Desktop::Apps& apps, Desktop::Windows& windows, const Desktop::App
                     app.id, front ? std::optional(front->number) : std::nullopt);
   }
   const auto hasEnded = [&] { return System::programOf(*app.pid).empty(); };
-  if (!Base::within(policy.agentSettleMax, policy.agentSettleStep, hasEnded)) {
+  if (!Base::within(policy.agentLaunchMax, policy.agentSettleStep, hasEnded)) {
     PlimCore::CallSteps::note({std::string(PlimCore::CallStep::stays), "ok"});
   }
 }

@@ -288,7 +288,7 @@ void PhoneConfirmer::closeQueue(const Step& step, const Card& card, const std::o
 
 // Questions of tools.
 
-Picked PhoneConfirmer::pick(const Pick& pick) {
+PersonDesk::Answer PhoneConfirmer::choose(const Pick& pick) {
   const PersonDesk::Answer answer = pickOn(pick.key, {.text = pick.text,
                                                       .buttons = pick.buttons,
                                                       .note = pick.note,
@@ -301,7 +301,7 @@ Picked PhoneConfirmer::pick(const Pick& pick) {
   if (isShown && services_.shown) services_.shown(*pick.value, answer.by);
   const bool isPlaced = pick.adds && answer.picked.button() == pick.adds->button;
   if (isPlaced && services_.placed) services_.placed(*pick.adds, answer.by);
-  return answer.picked;
+  return answer;
 }
 
 PersonDesk::Answer PhoneConfirmer::ask(const Question& question) {

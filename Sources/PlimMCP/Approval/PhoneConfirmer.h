@@ -60,7 +60,9 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
                                  const std::optional<std::string>& summary) override;
 
   // The questions of tools.
-  Picked pick(const Pick& pick) override;
+  Picked pick(const Pick& pick) override { return choose(pick).picked; }
+  /// The same, with the device on which they answered.
+  PersonDesk::Answer choose(const Pick& pick);
   PersonDesk::Answer ask(const Question& question) override;
   void grant(const std::vector<PlimCore::Action>& actions, const PlimCore::Actor& to) override;
 

@@ -352,8 +352,8 @@ class Outcome {
   /// A key or a click may end the application. That takes it a moment after its last window has gone.
   void addEnd() {
     if (const auto* quit = done_.action.as<Action::QuitApp>(); quit && !inBrowser_) {
-      answer_["ended"] = quit->bundleID +
-                         (done_.ways.stays ? " has no window any more; its program goes on without one" : " has ended");
+      answer_["ended"] =
+          quit->bundleID + (done_.ways.stays ? " has no window any more; its program still runs" : " has ended");
       return;
     }
     const std::optional<std::string>& app = workplace();

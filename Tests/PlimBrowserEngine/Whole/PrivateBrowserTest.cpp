@@ -101,6 +101,9 @@ TEST_F(PrivateBrowserTest, MeetsDialogsAsThePersonSays) {
   const auto focus = browser->focus("m1");
   EXPECT_EQ(focus->window, "Joe");
   EXPECT_THAT(focus->notes, ElementsAre("dialog \"Name?\" accepted (the person)"));
+  letters = "Max";
+  click("Ask");
+  EXPECT_EQ(browser->focus("m1")->window, "Max");
 }
 
 /// It would come up on the person's desktop.
@@ -584,6 +587,24 @@ TEST_F(PrivateBrowserTest, ClosesTheTabUsedLongestAgo) {
   EXPECT_EQ(browser->list().size(), 2U);
   EXPECT_THROW(browser->read({}), PlimCore::BrowserTabUnnamed);
   EXPECT_THROW(browser->open("chrome://settings", "m3"), PlimCore::BrowserUnavailable);
+}
+
+TEST_F(PrivateBrowserTest, ClosesTabsWithUnsentInputLast) {
+  policy.browserTabsMax = 2;
+  const auto fill = [&](const char* tab) { browser->setValue(find("Name", tab), "Ann", {}); };
+  const auto showForm = [&](const char* tab) {
+    show("<input aria-label=Name>", tab);
+    return browser->focus(tab)->notes;
+  };
+  showForm("m1");
+  fill("m1");
+  showForm("m2");
+  fill("m2");
+  showForm("m2");  // what was typed there has gone with its page
+  EXPECT_THAT(showForm("m3"), ElementsAre(testing::AllOf(HasSubstr("plim.browser/m2"), Not(HasSubstr("lost")))));
+  EXPECT_THAT(outline("m1"), HasSubstr("Ann"));
+  fill("m3");
+  EXPECT_THAT(showForm("m4"), ElementsAre(testing::AllOf(HasSubstr("plim.browser/m1"), HasSubstr("lost"))));
 }
 
 TEST_F(PrivateBrowserTest, LeavesEachAgentItsShareOfTheTabs) {

@@ -143,7 +143,7 @@ TEST_F(ActionOutcome, ShowsWhatAnApplicationAsksBeforeItEnds) {
                             R"(},{"tool":"open_app","arguments":{"bundle_id":"org.other"}}]})";
   EXPECT_THAT(fake.say("batch", steps), StartsWith("still_open: step 1 (quit_app): org.editor is still open"));
   fake.session.sink.onPerform = [](const PlimCore::Action&) { PlimCore::CallSteps::note({"stays", "ok", {}, {}}); };
-  EXPECT_THAT(fake.say("quit_app", quit), HasSubstr("goes on without one"));
+  EXPECT_THAT(fake.say("quit_app", quit), HasSubstr("still runs"));
 }
 
 /// A page may take a text and pass the focus on.
