@@ -43,9 +43,9 @@ struct PanelTest : TestDesktop {
     return panel && find(readIfPossible({.window = panel->number}).root, "AXStaticText", text);
   }
   /// "Allow again" takes no press in the first second.
-  void allowAgain() {
+  void allowAgain(std::string_view title) {
     Base::pause(Base::monotonicClock(), 1);
-    press("plim agent pill", "Allow again");
+    press(title, "Allow again");
   }
   std::string call(const std::string& tool, const Base::JSON& arguments) const {
     const Base::JSON call = {{"jsonrpc", "2.0"},
@@ -195,7 +195,7 @@ TEST_F(PanelTest, StopsAgentsAndComesBackWithASecondStart) {
   press("plim", "Stop");
   host.logged("agents stopped by plim's panel");
   EXPECT_TRUE(eventually([&] { return shown("plim agent pill").has_value(); }));
-  allowAgain();
+  allowAgain("plim agent pill");
   host.logged("agents go on by plim's panel");
 
   windows->close(shown("plim")->number);
@@ -224,7 +224,7 @@ TEST_F(PanelTest, HidesTheSignOfAgentsAsSoonAsItIsTurnedOff) {
     EXPECT_TRUE(eventually([&] { return shown("plim agent pill").has_value() == on; })) << on << host.log();
   }
   // The next host would keep them stopped.
-  allowAgain();
+  allowAgain("plim");
   EXPECT_TRUE(eventually([] { return !plim_host::StopFile::load(); }));
 }
 
