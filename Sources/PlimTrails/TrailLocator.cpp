@@ -68,6 +68,16 @@ bool fitsName(const Named& wanted, const TrailNode& node, bool byIdentifier = tr
   return node.label == wanted.label;
 }
 
+/// The elements around with the documents among them by their kind alone: office programs call one by its file, as in
+/// "Budget - Spreadsheets".
+std::vector<TrailAnchor> inAnyDocument(std::vector<TrailAnchor> context) {
+  for (TrailAnchor& each : context) {
+    const size_t kind = each.role == "AXUnknown" ? each.label.rfind(" - ") : std::string::npos;
+    if (kind != std::string::npos) each.label.erase(0, kind);
+  }
+  return context;
+}
+
 template <class Item>
 TrailMatch only(const std::vector<Item>& hits, int64_t handle) {
   if (hits.empty()) return {TrailMatch::None{}};
@@ -78,9 +88,9 @@ TrailMatch only(const std::vector<Item>& hits, int64_t handle) {
 /// Looks for one element on one screen.
 class Search {
  public:
-  /// `byLabels`: identifiers say nothing.
-  Search(const TrailLocator& wanted, bool byLabels, const TrailNode& root, const TrailPolicy& policy)
-      : wanted_(wanted), byLabels_(byLabels), screen_(root), policy_(policy) {}
+  /// `byLabels`: identifiers say nothing. `anyDocument`: nor does the name of the document.
+  Search(const TrailLocator& wanted, bool byLabels, bool anyDocument, const TrailNode& root, const TrailPolicy& policy)
+      : wanted_(wanted), byLabels_(byLabels), anyDocument_(anyDocument), screen_(root), policy_(policy) {}
 
   TrailMatch run() const {
     if (wanted_.row) return inRow();
@@ -90,8 +100,10 @@ class Search {
  private:
   bool fitsContext(Chain chain) const {
     const bool isInRow = wanted_.row.has_value();
-    return asContext(steadyAnchors(std::move(chain), policy_, isInRow), wanted_.context.size(), isInRow || byLabels_) ==
-           wanted_.context;
+    std::vector<TrailAnchor> context =
+        asContext(steadyAnchors(std::move(chain), policy_, isInRow), wanted_.context.size(), isInRow || byLabels_);
+    return anyDocument_ ? inAnyDocument(std::move(context)) == inAnyDocument(wanted_.context)
+                        : context == wanted_.context;
   }
 
   TrailMatch named() const {
@@ -165,7 +177,7 @@ class Search {
   }
 
   const TrailLocator& wanted_;
-  const bool byLabels_;
+  const bool byLabels_, anyDocument_;
   const TrailWalk screen_;
   const TrailPolicy& policy_;
 };
@@ -217,7 +229,11 @@ bool TrailLocator::findable() const {
 
 TrailMatch TrailLocator::find(const TrailNode& root, const TrailPolicy& policy, const TrailParameters& params) const {
   const TrailLocator given = changed(*this, [&](const auto& text) { return *filled(text, params).string(); });
-  return Search(given, given != *this, root, policy).run();
+  const TrailMatch match = Search(given, given != *this, false, root, policy).run();
+  if (match != TrailMatch{TrailMatch::None{}} || inAnyDocument(given.context) == given.context) return match;
+  TrailMatch other = Search(given, given != *this, true, root, policy).run();
+  if (auto* one = std::get_if<TrailMatch::One>(&other.value)) one->isInOther = true;
+  return other;
 }
 
 TrailLocator TrailLocator::marked(const TrailParameters& params, const std::optional<TrailRowSeen>& seen) const {

@@ -26,6 +26,7 @@ BASE_JSON(TrailAnchor);
 struct TrailMatch {
   struct One {
     int64_t handle;
+    bool isInOther = false;  ///< in another document than the one of the kept run
     bool operator==(const One&) const = default;
   };
   struct Many {

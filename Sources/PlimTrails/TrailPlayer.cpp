@@ -48,7 +48,9 @@ TrailNeed TrailPlayer::act(Base::Date now) {
     return {TrailNeed::Read{currentApp(), now}};
   }
   phase_ = Acting();
-  return {call({})};
+  TrailNeed need{call({})};
+  choseCell_ = false;
+  return need;
 }
 
 TrailNeed TrailPlayer::read(const TrailScreenRead& screen, Base::Date now) {
@@ -87,6 +89,7 @@ TrailNeed TrailPlayer::readStep(const TrailScreenRead& screen, Base::Date now, F
   const std::optional<std::string> steadiness = one ? screen.root->steadiness(one->handle) : std::nullopt;
   if (steadiness && steadiness == finding.seen) {
     phase_ = Acting();
+    choseCell_ = current().tool == "click" && target.locator.role == "AXCell" && !one->isInOther;
     return {call(TrailElement{target.argument, one->handle})};
   }
   const double elapsed = now.since1970 - finding.since.since1970;
@@ -166,7 +169,7 @@ TrailCall TrailPlayer::call(std::optional<TrailElement> element) const {
                  current().arguments,
                  std::move(element),
                  current().app,
-                 current().into && current().into->empty == true,
+                 current().into && current().into->empty == true && !choseCell_,
                  current().isUntold()};
   for (auto& [name, value] : made.arguments) value = filledArgument(name, value, params_);
   return made;

@@ -154,6 +154,7 @@ class TrailPlayer {
   Phase phase_ = Idle();
   std::optional<bool> heldBefore_;  ///< whether the check passed before any step acted
   bool acted_ = false;              ///< a step did more than open something
+  bool choseCell_ = false;          ///< the step before went to a cell of the same sheet; typing replaces what is in it
 };
 
 }  // namespace PlimTrails

@@ -413,6 +413,33 @@ TEST_F(AccessibilityTest, KnowsWherePopoversOfGTK4Lie) {
   }
 }
 
+// It lists no menu that hangs in a menu bar, and goes on telling the places of what was in one.
+TEST_F(AccessibilityTest, KnowsWhichMenusOfGTK2AreOpen) {
+  TestApp demo("gtk-demo", {}, {{"GTK_MODULES", "gail:atk-bridge"}});
+  const Element application = root(demo);
+  const auto press = [&](uint16_t key) {
+    for (bool down : {true, false}) input->key(key, down, 0);
+  };
+  ASSERT_TRUE(eventually([&] { return windows->active() && windows->active()->pid == demo.pid(); }));
+  constexpr uint16_t home = 115, enter = 36;
+  for (uint16_t key : {home, enter}) press(key);  // starts the first of its programs
+  const Element file = find(application, "AXMenu", "File");
+  const auto shows = [&](const std::vector<Element>& from) {
+    return std::ranges::any_of(accessibility->walk(from, {}).nodes,
+                               [](const Tree::Node& each) { return each.properties.title == "Save As..."; });
+  };
+  for (int again = 0; again < 2; again++) {
+    EXPECT_FALSE(shows(accessibility->windows(application).value));
+    EXPECT_EQ(accessibility->perform(file, "AXPress"), Code::ok);
+    EXPECT_TRUE(eventually([&] {
+      const std::vector<Element> all = accessibility->windows(application).value;
+      return accessibility->read(all.back()).role == "AXMenu" && shows({all.back()});
+    }));
+    press(escape);
+    EXPECT_TRUE(eventually([&] { return windows->openMenus().empty(); }));
+  }
+}
+
 // A program within an act that shows a dialog must stay alive, whatever is asked, typed or ended meanwhile.
 TEST_F(AccessibilityTest, PressesWhatBringsUpADialog) {
   for (bool gtk : {false, true}) {

@@ -19,6 +19,13 @@ std::vector<PlimVault::VaultState> VaultService::states(const std::string& vault
   return states_[vault];
 }
 
+void VaultService::restore(const PlimVault::VaultState& state) {
+  std::lock_guard hold(lock_);
+  States& states = states_[state.members.vault];
+  std::erase_if(states, [&](const auto& each) { return each.version >= state.version; });
+  states.push_back(state);
+}
+
 VaultService::Answer VaultService::honestAnswer(const WebServer::Request& request) {
   std::lock_guard hold(lock_);
   const std::vector<std::string_view> path = Base::split(request.path, '/');

@@ -29,6 +29,8 @@ class VaultService : public System::HTTPS::Caller {
 
   /// Every state that the vault had, the latest last.
   std::vector<PlimVault::VaultState> states(const std::string& vault);
+  /// As from a backup: what the vault was from then on never happened.
+  void restore(const PlimVault::VaultState& state);
 
  private:
   using States = std::vector<PlimVault::VaultState>;

@@ -73,6 +73,18 @@ TEST(TrailLocator, ALabelHelpsWhereTheIdentifierChanged) {
   EXPECT_EQ(locator.find(root, policy), none);
 }
 
+TEST(TrailLocator, ADocumentMayHaveAnotherName) {
+  const auto office = [](const std::string& document, const std::string& sheet) {
+    return node(1, "AXWindow", document,
+                {node(2, "AXUnknown", document, {node(3, "AXTable", sheet, {node(4, "AXCell", "B3")})})});
+  };
+  const auto cell = TrailLocator::make(4, office("Untitled 1 - Spreadsheets", "May"), policy);
+  EXPECT_EQ(cell->find(office("Untitled 1 - Spreadsheets", "May"), policy), one(4));
+  EXPECT_EQ(cell->find(office("Budget - Spreadsheets", "May"), policy), (TrailMatch{TrailMatch::One{4, true}}));
+  EXPECT_EQ(cell->find(office("Budget - Spreadsheets", "June"), policy), none);
+  EXPECT_EQ(cell->find(office("Budget - Letters", "May"), policy), none);
+}
+
 TEST(TrailNode, TakesAScreenWithoutItsPasswords) {
   PlimCore::AXNode field{.handle = 2, .role = "AXSecureTextField", .label = "Password", .value = "sesame"};
   field.children = {{.handle = 3, .role = "AXStaticText", .label = "sesame"}};

@@ -51,7 +51,7 @@ class Reports : public TrailScreen, public TrailHands {
     if (onRead) onRead(*this);
     if (gone) return {};
     std::vector<TrailNode> inside;
-    for (int i = 0; i < buttons; i++) inside.push_back(part(10 + i, "AXButton", "Save"));
+    for (int i = 0; i < buttons; i++) inside.push_back(part(10 + i, role, "Save"));
     for (int i = 0; i < others; i++) inside.push_back(part(50 + i, "AXGroup", ""));
     if (saved) inside.push_back(part(100, "AXStaticText", "Saved"));
     return {part(1, "AXWindow", "Report", inside), {}};
@@ -68,6 +68,7 @@ class Reports : public TrailScreen, public TrailHands {
     return {TrailOutcome::Ok{after}};
   }
 
+  std::string role = "AXButton";
   int buttons = 1, others = 0, reads = 0, looks = 0;
   TrailAfter after{app, {}, "AXButton"};
   bool saved = false, gone = false;
@@ -220,6 +221,21 @@ TEST_F(Run, ATextThatWasKeptInAnEmptyOneGoesIntoNoOther) {
   shelf.kept = Base::fromJSON<Trail>(Base::toJSON(*shelf.kept));
   run();
   EXPECT_TRUE(screen.calls.at(2).intoEmpty);
+}
+
+TEST_F(Run, ATextReplacesWhatIsInACellThatTheTrailChose) {
+  std::vector<TrailStep>& steps = shelf.kept->steps;
+  std::swap(steps[0], steps[1]);
+  steps[1].into = TrailInto{PlimCore::FieldFocus::other, true};
+  steps.push_back(steps[1]);
+  for (const char* role : {"AXCell", "AXButton"}) {
+    screen.role = steps[0].target->locator.role = role;
+    screen.calls.clear();
+    run();
+    ASSERT_EQ(screen.calls.size(), 3u);
+    EXPECT_EQ(screen.calls[1].intoEmpty, screen.role != "AXCell");
+    EXPECT_TRUE(screen.calls[2].intoEmpty) << "the keyboard may be in another cell by now";
+  }
 }
 
 TEST_F(Run, AStoppedCallEndsSoon) {

@@ -148,7 +148,7 @@ class BusAccessibility : public Accessibility {
       Places places(with, windows_);
       follow(with, from);
       for (const Element& each : from) {
-        roots.push_back({each, places.groundOf(each), places.popoversOf(each)});
+        roots.push_back({each, places.groundOf(each), places.popupsOf(each)});
       }
       Turns::Turn turn(turns_);
       with.onSlow([&] { turn.giveAway(); });

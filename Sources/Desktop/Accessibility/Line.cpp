@@ -49,14 +49,19 @@ void announce(const std::string& address) {
 
 /// Programs tell what gets the keyboard, and what shows and hides, only when somebody is registered for it.
 void askForEvents(Wire& ears) {
-  for (const std::string state : {"focused", "showing"}) {
-    const std::string rule =
-        "type='signal',interface='org.a11y.atspi.Event.Object',member='StateChanged',arg0='" + state + "'";
+  struct Event {
+    std::string rule, name;
+  };
+  const std::string change = "interface='org.a11y.atspi.Event.Object',member='StateChanged',arg0=";
+  for (const Event& each : {Event{change + "'focused'", "object:state-changed:focused"},
+                            {change + "'showing'", "object:state-changed:showing"},
+                            {"interface='org.a11y.atspi.Event.Object',member='ActiveDescendantChanged'",
+                             "object:active-descendant-changed"},
+                            {"interface='org.a11y.atspi.Event.Focus',member='Focus'", "focus:"}}) {
     ears.ask("org.freedesktop.DBus", "/org/freedesktop/DBus", {"org.freedesktop.DBus", "AddMatch"},
-             g_variant_new("(s)", rule.c_str()), Base::monotonicClock().now() + startTimeout);
+             g_variant_new("(s)", ("type='signal'," + each.rule).c_str()), Base::monotonicClock().now() + startTimeout);
     ears.ask("org.a11y.atspi.Registry", "/org/a11y/atspi/registry", {"org.a11y.atspi.Registry", "RegisterEvent"},
-             g_variant_new("(sas)", ("object:state-changed:" + state).c_str(), nullptr),
-             Base::monotonicClock().now() + startTimeout);
+             g_variant_new("(sas)", each.name.c_str(), nullptr), Base::monotonicClock().now() + startTimeout);
   }
 }
 
@@ -92,7 +97,10 @@ void Line::hear(const Message& message) {
   if (!message.sender() || !message.path()) return;
   const Element element(message.sender(), message.path());
   const bool on = Values::switchedOn(message.values());
-  if (Values::text(message.values()) == "showing") return noteShown(element, on);
+  if (const auto part = Values::named(message.values())) return noteActive(element, *part);
+  const std::string state = Values::text(message.values());
+  // A menu of GTK 2 that opens for the first time only says that it has the keys now, which is no change of a state.
+  if (state == "showing" || state.empty()) return noteShown(element, on || state.empty());
   if (on) setLastFocused(element);
 }
 
@@ -103,6 +111,18 @@ void Line::noteShown(const Element& element, bool shows) {
   std::erase(shown, element);
   if (shows) shown.push_front(element);
   if (shown.size() > most) shown.pop_back();
+}
+
+void Line::noteActive(const Element& list, const Element& part) {
+  Base::Monitor::Hold hold(monitor_);
+  known_[list.program()].active = {list, part};
+}
+
+std::optional<Element> Line::activeIn(const Element& list) const {
+  Base::Monitor::Hold hold(monitor_);
+  auto found = known_.find(list.program());
+  if (found == known_.end() || !found->second.active || found->second.active->first != list) return std::nullopt;
+  return found->second.active->second;
 }
 
 std::vector<Element> Line::lastShown(const std::string& program) const {

@@ -53,6 +53,9 @@ class Line {
   std::optional<Element> lastFocused(const std::string& program) const;
   void setLastFocused(const Element& element);
 
+  /// Which of its parts a list or sheet last called the active one.
+  std::optional<Element> activeIn(const Element& list) const;
+
   /// What last said that it shows, and did not hide since; the newest first.
   std::vector<Element> lastShown(const std::string& program) const;
 
@@ -115,6 +118,7 @@ class Line {
     bool isGTK2 = false;
     std::optional<std::string> address;
     std::optional<Element> focused;
+    std::optional<std::pair<Element, Element>> active = {};  // a list or sheet, and a part of it
     std::deque<Element> shown = {};
     AllConcealed concealed = {};
     std::unordered_map<Element, Watched> watched = {};
@@ -124,6 +128,7 @@ class Line {
   void listen(Wire& ears);
   void hear(const Message& message);
   void noteShown(const Element& element, bool shows);
+  void noteActive(const Element& list, const Element& part);
 
   const std::string address_;
   const double timeout_;

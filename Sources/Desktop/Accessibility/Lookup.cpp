@@ -30,13 +30,16 @@ std::optional<Element> innermostFocused(Conversation& conversation, const Elemen
   return found;
 }
 
-/// A spreadsheet says that it has the keyboard itself, and means the cell that is chosen.
+/// A spreadsheet says that it has the keyboard itself, and means the cell that is chosen. Office programs count none as
+/// selected before there are several, and tell when another is the active one.
 void goToCell(Conversation& conversation, std::optional<Element>& focused, Reading& reading, Detail detail) {
   if (reading.role != ATSPI_ROLE_TABLE || !reading.states.has(ATSPI_STATE_MANAGES_DESCENDANTS)) return;
-  std::optional<Element> cell;
-  conversation.ask(*focused, Bus::getSelectedChild, g_variant_new("(i)", 0),
-                   [&](Code, GVariant* values) { cell = Values::element(values); });
-  conversation.finish();
+  std::optional<Element> cell = conversation.line().activeIn(*focused);
+  if (!cell) {
+    conversation.ask(*focused, Bus::getSelectedChild, g_variant_new("(i)", 0),
+                     [&](Code, GVariant* values) { cell = Values::element(values); });
+    conversation.finish();
+  }
   Reading its = cell ? read(conversation, *cell, detail) : Reading();
   if (!its.shown || !isSheetCell(its.role, its.states)) return;
   its.properties.focused = true;
@@ -141,15 +144,15 @@ std::optional<Element> unlistedDialog(Conversation& conversation, const Element&
   return std::nullopt;
 }
 
-/// Which of a program's windows has the keyboard. Those of GTK 4 never say so, and that of Chromium goes on saying so
-/// behind a dialog.
+/// Which of a program's windows has the keyboard. Those of GTK 4 never say so, that of GTK 2 does not while a menu is
+/// open, and that of Chromium goes on saying so behind a dialog.
 std::vector<Reading>::iterator activeOf(Conversation& conversation, std::vector<Reading>& windows) {
   const auto active =
       std::ranges::find_if(windows, [](const Reading& each) { return each.states.has(ATSPI_STATE_ACTIVE); });
   if (windows.empty()) return active;
   const Toolkit toolkit = toolkitOf(conversation, windows.front().element);
-  const bool isUnsure =
-      toolkit == Toolkit::gtk4 ? active == windows.end() : toolkit == Toolkit::chromium && windows.size() > 1;
+  const bool mayNotTell = toolkit == Toolkit::gtk4 || conversation.line().isGTK2(windows.front().element.program());
+  const bool isUnsure = mayNotTell ? active == windows.end() : toolkit == Toolkit::chromium && windows.size() > 1;
   const std::optional<std::string> title = isUnsure ? titleWithKeyboard() : std::nullopt;
   if (!title) return active;
   const auto named =

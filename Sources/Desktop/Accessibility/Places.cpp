@@ -285,8 +285,10 @@ std::vector<Element> Places::openMenus(const Element& application) {
   return open;
 }
 
-std::vector<Rectangle> Places::popoversOf(const Element& element) {
-  if (!element || toolkitOf(conversation_, element) != Toolkit::gtk4) return {};
+std::vector<Rectangle> Places::popupsOf(const Element& element) {
+  if (!element) return {};
+  const bool isGTK4 = toolkitOf(conversation_, element) == Toolkit::gtk4;
+  if (!isGTK4 && !conversation_.line().isGTK2(element.program())) return {};
   const auto pid = Lookup::pidOf(conversation_, rootOf(element));
   std::vector<Rectangle> open;
   for (const Listed& each : pid ? listed(*pid) : std::vector<Listed>()) {
@@ -297,7 +299,8 @@ std::vector<Rectangle> Places::popoversOf(const Element& element) {
 
 std::optional<Ground> Places::groundOf(const Element& element) {
   const std::optional<Ground> ground = groundOfWindow(element);
-  const std::vector<Rectangle> popovers = ground ? popoversOf(element) : std::vector<Rectangle>();
+  const bool mayHavePopovers = ground && toolkitOf(conversation_, element) == Toolkit::gtk4;
+  const std::vector<Rectangle> popovers = mayHavePopovers ? popupsOf(element) : std::vector<Rectangle>();
   if (popovers.empty()) return ground;
   Element each = element;
   for (int i = 0; i < mostSteps; i++) {

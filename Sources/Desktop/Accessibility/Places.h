@@ -30,8 +30,9 @@ class Places {
   /// The open menus and lists of choices of a program that it does not count among its windows, the newest first.
   std::vector<Element> openMenus(const Element& application);
 
-  /// Where the open popovers of a program lie, each a window of its own; of GTK 4 alone.
-  std::vector<Rectangle> popoversOf(const Element& element);
+  /// Where the open popovers and menus of a program lie, each a window of its own; of GTK 4 and 2 alone, which do not
+  /// tell it themselves.
+  std::vector<Rectangle> popupsOf(const Element& element);
 
   /// How its program counts places; missing when that cannot be told.
   std::optional<Ground> groundOf(const Element& element);

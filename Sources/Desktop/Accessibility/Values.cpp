@@ -69,6 +69,14 @@ bool switchedOn(GVariant* event) {
   return on != 0;
 }
 
+std::optional<Element> named(GVariant* event) {
+  constexpr size_t place = 3;
+  if (!event || g_variant_n_children(event) <= place) return std::nullopt;
+  const Owned box(g_variant_get_child_value(event, place));
+  if (!g_variant_is_of_type(box.get(), G_VARIANT_TYPE_VARIANT)) return std::nullopt;
+  return element(Owned(g_variant_get_variant(box.get())).get());
+}
+
 States states(GVariant* values) {
   uint64_t bits = 0;
   int shift = 0;

@@ -24,6 +24,8 @@ bool refused(GVariant* values);
 
 /// Whether an event tells of a state that came, not of one that went.
 bool switchedOn(GVariant* event);
+/// The element that an event names beside the one that it comes from.
+std::optional<Element> named(GVariant* event);
 
 States states(GVariant* values);
 std::optional<Element> element(GVariant* values);

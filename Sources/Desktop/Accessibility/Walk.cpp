@@ -54,7 +54,7 @@ class Walker {
 
   Tree walk(const std::vector<Root>& roots) {
     for (uint32_t i = 0; i < roots.size(); i++) {
-      popovers_[roots[i].element.program()] = roots[i].popovers;
+      popups_[roots[i].element.program()] = roots[i].popups;
       found(roots[i].element, {i}, {roots[i].ground});
     }
     do {
@@ -74,6 +74,7 @@ class Walker {
     bool inScrolled = false;  // an area of GTK 3 that scrolls
     bool isOpen = false;      // a pop-up button of Firefox with its list, the items of which do not say that they show
     bool inOpen = false;      // that list
+    bool inMenu = false;
   };
   struct Coming {
     Element element;
@@ -101,14 +102,19 @@ class Walker {
 
   void came(Reading& reading, const Way& way, Around around) {
     auto& frame = reading.properties.frame;
-    const std::vector<Rectangle>& popovers = popovers_[reading.element.program()];
-    if (reading.isPopover && frame && around.ground && !popovers.empty()) {
-      around.ground = inPopover(*around.ground, *frame, around.corner, popovers);
+    const std::vector<Rectangle>& popups = popups_[reading.element.program()];
+    if (reading.isPopover && frame && around.ground && !popups.empty()) {
+      around.ground = inPopover(*around.ground, *frame, around.corner, popups);
     }
     if (frame) around.corner = {frame->x, frame->y};
     if (frame) frame = around.ground ? std::optional(around.ground->onScreen(*frame)) : std::nullopt;
     reading.shown &= around.inPage || !reading.isHiddenPage;
     reading.shown |= around.inOpen;
+    // GTK 2 goes on telling the places of what was in a menu that has closed.
+    if (around.inMenu && conversation_.line().isGTK2(reading.element.program())) {
+      reading.shown &= frame && std::ranges::any_of(popups, [&](const Rectangle& each) { return each.meets(*frame); });
+    }
+    around.inMenu = reading.properties.role == "AXMenu";
     around.inOpen = around.isOpen;
     around.isOpen =
         reading.role == ATSPI_ROLE_COMBO_BOX && isPage(reading.element) && reading.states.has(ATSPI_STATE_EXPANDED);
@@ -310,8 +316,8 @@ class Walker {
   const double end_;
   Horizon horizon_;
   std::unordered_set<Element> seen_;
-  std::map<std::string, std::map<Way, Coming>> coming_;     // by program
-  std::map<std::string, std::vector<Rectangle>> popovers_;  // by program
+  std::map<std::string, std::map<Way, Coming>> coming_;   // by program
+  std::map<std::string, std::vector<Rectangle>> popups_;  // by program
   std::unordered_map<Element, Reading> readings_;
   std::unordered_set<Element> added_;
   std::unordered_set<Element> scrolled_;  // areas of GTK 3 that scroll, and what lies in them

@@ -17,7 +17,7 @@ using Way = std::vector<uint32_t>;
 struct Root {
   Element element;
   std::optional<Ground> ground;
-  std::vector<Rectangle> popovers = {};  ///< windows of its program, as `inPopover` takes them
+  std::vector<Rectangle> popups = {};  ///< of its program, as `Places::popupsOf` gives them
 };
 
 Tree walk(Conversation& conversation, const std::vector<Root>& from, const Walk& limits);

@@ -12,11 +12,13 @@
 #include "Desktop/Input/DesktopKeys.h"
 #include "Desktop/Input/InputMethod.h"
 #include "Desktop/Input/KeyTable.h"
+#include "Desktop/Input/KeyboardNow.h"
 #include "Desktop/Input/Keys.h"
 #include "Desktop/Input/LayoutKeys.h"
 #include "Desktop/Input/LentKeys.h"
 #include "Desktop/Input/OwnPresses.h"
 #include "Desktop/X11/Clients.h"
+#include "Desktop/X11/Grab.h"
 #include "Desktop/X11/Pointer.h"
 
 namespace Desktop {
@@ -56,6 +58,14 @@ std::u32string typeable(std::string_view text) {
     }
   }
   return kept;
+}
+
+/// The bytes of a text of which so many characters were typed.
+size_t lengthOf(std::string_view text, size_t typed) {
+  const std::u32string points = Base::codePoints(text);
+  size_t count = points.size();
+  while (count > 0 && typeable(Base::utf8(points.substr(0, count))).size() > typed) count--;
+  return Base::utf8(points.substr(0, count)).size();
 }
 
 class XInput : public Input {
@@ -124,14 +134,40 @@ class XInput : public Input {
     xcb_set_input_focus(*x, XCB_INPUT_FOCUS_NONE, XCB_NONE, XCB_CURRENT_TIME);
     x->synchronise();
     std::this_thread::sleep_for(std::chrono::milliseconds(50));
-    xcb_set_input_focus(*x, reader->revert_to, reader->focus, XCB_CURRENT_TIME);
-    x->synchronise();
+    {
+      const X11::Grab grab(*x);
+      const auto now = X11_ASK(*x, get_input_focus);
+      if (!now || now->focus != XCB_NONE) return;  // the person went to another window
+      xcb_set_input_focus(*x, reader->revert_to, reader->focus, XCB_CURRENT_TIME);
+    }
     std::this_thread::sleep_for(std::chrono::milliseconds(50));
   }
 
   bool type(std::string_view text) override {
-    bool typed = false;
-    return post([&](X11::Connection& x) HOLDING(monitor_) { typed = typeAll(x, typeable(text)); }) && typed;
+    const std::u32string all = typeable(text);
+    size_t typed = 0;
+    return post([&](X11::Connection& x) HOLDING(monitor_) { typed = typeAll(x, all, nullptr); }) && typed == all.size();
+  }
+
+  Keyboard keyboard() override {
+    auto x = X11::shared();
+    return x ? keyboardNow(*x) : Keyboard();
+  }
+
+  bool keyAt(const Keyboard& there, uint16_t code, uint64_t modifiers) override {
+    if (isDesktopKey(code)) return key(code, true, modifiers);
+    bool sent = false;
+    return post([&](X11::Connection& x) HOLDING(monitor_) {
+             sent = sendAt(x, &there, [&]() HOLDING(monitor_) { keys_.press(x, code, true, modifiers); });
+           }) &&
+           sent;
+  }
+
+  size_t typeAt(const Keyboard& there, std::string_view text) override {
+    const std::u32string all = typeable(text);
+    size_t typed = 0;
+    const bool taken = post([&](X11::Connection& x) HOLDING(monitor_) { typed = typeAll(x, all, &there); });
+    return !taken ? 0 : typed == all.size() ? text.size() : lengthOf(text, typed);
   }
 
   std::shared_ptr<const void> prepare(std::string_view text) override {
@@ -240,18 +276,31 @@ class XInput : public Input {
     }
   }
 
-  bool typeAll(X11::Connection& x, std::u32string_view text) HOLDING(monitor_) {
+  /// Sends keys unless the keyboard has gone elsewhere, which nobody can do in between.
+  template <class Send>
+  bool sendAt(X11::Connection& x, const Keyboard* there, Send send) HOLDING(monitor_) {
+    std::optional<X11::Grab> grab;
+    if (there) grab.emplace(x);
+    if (there && !isStillAt(x, *there)) return false;
+    send();
+    return true;
+  }
+
+  /// How many characters went out, from the first on.
+  size_t typeAll(X11::Connection& x, std::u32string_view text, const Keyboard* there) HOLDING(monitor_) {
     Keys::Released released(x, keys_);
     readLayout(x);
     CapsLockOff capsLockOff(x);
-    while (!text.empty()) {
-      size_t ready = lend(x, text);
-      if (ready == 0) return false;
-      for (char32_t each : text.substr(0, ready)) typeOne(x, each);
-      lent_.typed(x);
-      text.remove_prefix(ready);
+    for (size_t typed = 0; typed < text.size();) {
+      const std::u32string_view piece = text.substr(typed, lend(x, text.substr(typed)));
+      const auto send = [&]() HOLDING(monitor_) {
+        for (char32_t each : piece) typeOne(x, each);
+        lent_.typed(x);
+      };
+      if (piece.empty() || !sendAt(x, there, send)) return typed;
+      typed += piece.size();
     }
-    return true;
+    return text.size();
   }
 
   /// A character goes out on the key that a person would press for it, as long as that is certain to say it: pages and

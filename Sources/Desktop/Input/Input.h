@@ -31,6 +31,14 @@ struct HotKey {
   bool operator==(const HotKey&) const = default;
 };
 
+/// Who gets keys now.
+struct Keyboard {
+  uint32_t focus = 0;   ///< for the display server: a window, which may lie within that of a program
+  uint32_t window = 0;  ///< the active window in which it lies; 0 when it lies in none, as while another gets active
+  bool held = false;    ///< a program takes all keys for itself, as for an open menu
+  bool operator==(const Keyboard&) const = default;
+};
+
 /// Makes pointer and keyboard events as if they came from the person's own devices. Any thread; calls do not mix. Each
 /// returns when the display server has all of its events, and answers false when it did not take them.
 class Input {
@@ -67,6 +75,16 @@ class Input {
   /// Types exactly this text, whatever the keyboard's layout, input method, Caps Lock or held Shift. Line feed, tab and
   /// backspace are the keys.
   virtual bool type(std::string_view text) = 0;
+
+  virtual Keyboard keyboard() { return {}; }
+  /// Presses a key as long as the keyboard is there; false when it has gone elsewhere, and nothing was sent.
+  virtual bool keyAt(const Keyboard& /*there*/, uint16_t code, uint64_t modifiers) {
+    return key(code, true, modifiers);
+  }
+  /// Types as long as the keyboard is there, and answers how many bytes of the text went in. Nothing goes anywhere
+  /// else, whatever the person does meanwhile.
+  virtual size_t typeAt(const Keyboard& /*there*/, std::string_view text) { return type(text) ? text.size() : 0; }
+
   /// Gets the keyboard ready for a text that will be typed in pieces, so that each costs no preparation of its own.
   /// Hold on to the answer until the last piece is typed.
   [[nodiscard]] virtual std::shared_ptr<const void> prepare(std::string_view text) = 0;

@@ -7,24 +7,12 @@
 
 #include "Base/Random.h"
 #include "Desktop/X11/Clients.h"
+#include "Desktop/X11/Grab.h"
 
 namespace Desktop {
 namespace {
 
 using Clock = std::chrono::steady_clock;
-
-/// Holds up all other programs, so that a map that was read is still so when it is written.
-class Grab {
- public:
-  explicit Grab(X11::Connection& x) : x_(x) { xcb_grab_server(x); }
-  ~Grab() {
-    xcb_ungrab_server(x_);
-    x_.synchronise();
-  }
-
- private:
-  X11::Connection& x_;
-};
 
 /// The form for characters beyond Latin-1. In it letters and digits are left alone by input methods as well; but the
 /// upper half of Latin-1 comes out of a terminal as a single byte.
@@ -130,7 +118,7 @@ size_t LentKeys::lend(X11::Connection& x, std::u32string_view text) {
 }
 
 size_t LentKeys::lendMore(X11::Connection& x, std::u32string_view text) {
-  Grab grab(x);
+  const X11::Grab grab(x);  // a map that was read is still so when it is written
   std::vector<KeyMap> maps = readAll(x);
   if (maps.empty()) return 0;
   if (!any()) spare_ = keysToLend(x, maps.front());
@@ -187,7 +175,7 @@ void LentKeys::tidy(X11::Connection& x) {
 
 /// Leaves alone what somebody else has changed since, such as a new layout.
 void LentKeys::restore(X11::Connection& x, const std::vector<Borrowed>& borrowed) {
-  Grab grab(x);
+  const X11::Grab grab(x);
   std::vector<KeyMap> maps = readAll(x);
   std::vector<uint8_t> changed;
   for (KeyMap& map : maps) {

@@ -117,7 +117,10 @@ Hands::Point Hands::outOf(const Found& element, const JSON& inside, bool toPress
 Hands::Point Hands::aim(const Found& element, bool toPress) {
   const JSON at = reader_.run(element.object, Scripts::aim, {toPress, element.sign});
   checkWay(at);
-  return outOf(element, at, toPress);
+  Point point = outOf(element, at, toPress);
+  point.isCovered = at.isTrue("isCovered");
+  point.isFrame = at.isTrue("isFrame");
+  return point;
 }
 
 Hands::Point Hands::reach(const Found& element) {
@@ -137,18 +140,35 @@ void Hands::waitForFrame(const Found& element, Point at) {
   const Base::Clock& clock = Base::monotonicClock();
   const double end = clock.now() + longest;
   const std::string session = tabs_.at(element.tab).session;
-  reader_.run(element.object, Scripts::listen);
+  const std::optional<PageObject> apart = reader_.apart(element);
+  if (!apart) throw ElementGone();
+  reader_.run(*apart, Scripts::listen);
   do {
     // A pointer that rests is not told of.
     for (const double aside : {1, 0}) tabs_.callAll(session, {mouse("mouseMoved", {at.x + aside, at.y})});
-    if (reader_.run(element.object, Scripts::hasHeard) == JSON(true)) return;
+    if (reader_.run(*apart, Scripts::hasHeard) == JSON(true)) return;
   } while (clock.now() < end && Base::pause(clock, step));
 }
 
 Connection::Step Hands::mouse(std::string_view type, Point at, std::string_view button, int64_t count) {
   const int64_t held = type == "mouseMoved" && button == "left" ? 1 : 0;
+  // See `Scripts::guardPresses`: in a page inside of the element anything may be pressed.
+  const double force = at.isFrame ? PlimCore::BrowserHands::mouseForce : 0;
   return {"Input.dispatchMouseEvent",
-          {{"type", type}, {"x", at.x}, {"y", at.y}, {"button", button}, {"buttons", held}, {"clickCount", count}}};
+          {{"type", type},
+           {"x", at.x},
+           {"y", at.y},
+           {"button", button},
+           {"buttons", held},
+           {"clickCount", count},
+           {"force", force}}};
+}
+
+PressGuard::End Hands::play(const Found& element, Point at, PressGuard::Way way, std::vector<Connection::Step> steps) {
+  std::optional<PressGuard> guard;
+  if (!at.isCovered && !at.isFrame) guard.emplace(reader_, element, way);
+  tabs_.callAll(tabs_.at(element.tab).session, std::move(steps));
+  return guard ? guard->end() : PressGuard::End::taken;
 }
 
 void Hands::click(const Found& element, PlimCore::MouseButton button, int64_t count) {
@@ -159,17 +179,22 @@ void Hands::click(const Found& element, PlimCore::MouseButton button, int64_t co
     return;
   }
   const Point at = reach(element);
-  const std::string session = tabs_.at(element.tab).session;
   const std::string_view name = Base::textOf(button);
   const Pointer::Kind once = button == PlimCore::MouseButton::right ? Pointer::Kind::rightClick : Pointer::Kind::click;
   tell(element.tab, count > 1 ? Pointer::Kind::doubleClick : once, at);
-  // All at once, so that the page has no time to change under the pointer.
+  // All at once, so that the page has little time to change under the pointer.
   std::vector<Connection::Step> steps = {mouse("mouseMoved", at)};
   for (int64_t each = 1; each <= std::max<int64_t>(count, 1); each++) {
     steps.push_back(mouse("mousePressed", at, name, each));
     steps.push_back(mouse("mouseReleased", at, name, each));
   }
-  tabs_.callAll(session, std::move(steps));
+  const PressGuard::End end = play(element, at, PressGuard::Way::press, std::move(steps));
+  if (end == PressGuard::End::missed) throw ElementGone();
+  if (end == PressGuard::End::half) {
+    throw BrowserRefused(
+        "the page changed it while the button was down, and saw no whole press; look at what it made of that, then "
+        "press again");
+  }
   remember(element);
 }
 
@@ -186,7 +211,9 @@ void Hands::forget(const std::string& tab) {
 void Hands::hover(const Found& element) {
   const Point at = aim(element, false);
   tell(element.tab, Pointer::Kind::hover, at);
-  tabs_.callAll(tabs_.at(element.tab).session, {mouse("mouseMoved", at)});
+  if (play(element, at, PressGuard::Way::hover, {mouse("mouseMoved", at)}) != PressGuard::End::taken) {
+    throw ElementGone();
+  }
 }
 
 void Hands::scroll(const Found& element, double dx, double dy) {
@@ -237,7 +264,12 @@ void Hands::drag(const Found& from, const Found& to) {
 
   // Pages follow the pointer from one picture to the next, and look where it rests before they let go.
   constexpr int steps = 5;
-  tabs_.callAll(session, {mouse("mouseMoved", begin), mouse("mousePressed", begin, "left", 1)});
+  const PressGuard::End pressed =
+      play(from, begin, PressGuard::Way::drag, {mouse("mouseMoved", begin), mouse("mousePressed", begin, "left", 1)});
+  if (pressed != PressGuard::End::taken) {
+    tabs_.callAll(session, {mouse("mouseReleased", begin, "left", 1)});
+    throw ElementGone();
+  }
   for (int i = 1; i <= steps + 1; i++) {
     const double part = std::min(1.0, double(i) / steps);
     const Point at{begin.x + (end.x - begin.x) * part, begin.y + (end.y - begin.y) * part};
@@ -271,7 +303,7 @@ void Hands::setValue(const Found& element, const std::string& value) {
     throw BrowserRefused("it has no such choice; it takes one of: " + listOf(choices) +
                          (more > 0 ? " and " + Base::text(more) + " more" : ""));
   }
-  tabs_.with(element.tab, [](Tab& it) { it.typed = true; });
+  tabs_.with(element.tab, [](Tab& it) { it.typed = it.unsent = true; });
   remember(element);
   if (auto holds = answer.textAt("holds")) checkKept(element, *holds, answer.isTrue("taken"));
 }
@@ -356,7 +388,7 @@ std::optional<Hands::Typed> Hands::typed(const std::string& tab) {
 void Hands::insert(const std::string& tab, const std::string& text) {
   PageObject field = focused(tab);
   const std::string page = tabs_.at(tab).session;
-  tabs_.with(tab, [](Tab& it) { it.typed = true; });
+  tabs_.with(tab, [](Tab& it) { it.typed = it.unsent = true; });
   const JSON before = reader_.run(field, Scripts::holding);
   {
     Base::Monitor::Hold hold(monitor_);

@@ -4,18 +4,13 @@
 #include <utility>
 #include <vector>
 
-#include "PlimBrowserEngine/Looking/PageReader.h"
+#include "PlimBrowserEngine/Acting/PressGuard.h"
 #include "PlimCore/Actions/Action.h"
 #include "PlimProtocol/Messages/Browser.h"
 
 namespace PlimBrowserEngine {
 
 struct PageKey;
-
-/// The page has drawn the element anew since it was found: it has to be found again. Nothing was done.
-struct ElementGone : PlimCore::TargetError {
-  ElementGone() : TargetError(Kind::stale, "the page draws it anew all the time") {}
-};
 
 /// Does in pages what a person's hands would do. Each call returns as soon as the page has the input; it throws what
 /// the agent reads, or TabStopped when the page is held up meanwhile. Any thread, one at a time for a tab.
@@ -56,6 +51,8 @@ class Hands {
  private:
   struct Point {
     double x, y;
+    bool isCovered;  ///< by something else
+    bool isFrame;    ///< another page is shown there, which the element holds
   };
 
   using Pointer = PlimProtocol::BrowserPointer;
@@ -73,6 +70,8 @@ class Hands {
   /// there.
   Point outOf(const Found& element, const Base::JSON& inside, bool toPress);
   static Connection::Step mouse(std::string_view type, Point at, std::string_view button = "none", int64_t count = 0);
+  /// Plays steps of the mouse on the element, or on nothing.
+  PressGuard::End play(const Found& element, Point at, PressGuard::Way way, std::vector<Connection::Step> steps);
   void press(const std::string& session, std::string_view key, int64_t modifiers);
   void press(const std::string& session, const PageKey& key, int64_t modifiers);
   /// A text as single keys, all or none of them, as long as the element's page has the keyboard.

@@ -2,6 +2,7 @@
 
 #include <string_view>
 
+#include "PlimBrowserEngine/Acting/PressScript.h"
 #include "PlimBrowserEngine/Looking/SignScript.h"
 
 /// What runs in pages to act on an element. Each is a function that has the element as `this`.
@@ -10,9 +11,8 @@ namespace PlimBrowserEngine::Scripts {
 /// What stands in the way of a press at a point, for the scripts below: `e` is the element, `hit` what lies there.
 /// Gives nothing when the press reaches the element.
 #define PLIM_COVER \
+  PLIM_REACHES     \
   R"(
-  const around = x => x.parentElement || (x.getRootNode().host || null);
-  const holds = (x, inner) => { for (; inner; inner = around(inner)) if (inner === x) return true; return false; };
   const quoted = text => text ? ' "' + text.replace(/\s+/g, ' ').trim().slice(0, 60) + '"' : '';
   const named = x => {
     const ids = (x.getAttribute('aria-labelledby') || '').split(/\s+/).map(id => id && document.getElementById(id));
@@ -43,7 +43,7 @@ inline constexpr std::string_view aim = R"(async function(toPress, sign) {)" PLI
   if (!this.isConnected || !saysStill(this, sign)) return {gone: true};
   const whole = {width: innerWidth, top: window === window.top};
   if (this.nodeType === 9) return {x: innerWidth / 2, y: innerHeight / 2, ...whole};
-  const e = this.nodeType === 1 ? this : around(this) || this.getRootNode().host;
+  const e = elementOf(this);
   const own = () => {
     if (this.nodeType === 1) return Array.from(this.getClientRects());
     const range = document.createRange();
@@ -53,20 +53,6 @@ inline constexpr std::string_view aim = R"(async function(toPress, sign) {)" PLI
   // A label stands in for the box that its page has hidden under it.
   const labels = () => Array.from(e.labels || []).flatMap(label => Array.from(label.getClientRects()));
   const boxes = () => own().concat(labels()).filter(b => b.width > 0 && b.height > 0).slice(0, 4);
-  const pressed = 'a[href],area,button,summary,label,option,[onclick],[role=button],[role=link],[role=checkbox],' +
-    '[role=switch],[role=radio],[role=tab],[role=option],[role^=menuitem],[role=treeitem]';
-  const reaches = hit => {
-    if (holds(e, hit)) return true;
-    const label = hit.closest('label'), its = e.closest('label');
-    if (label && label.control && (label.control === e || holds(label, e))) return true;
-    if (its && its.control === hit) return true;
-    const through = getComputedStyle(e).pointerEvents === 'none';
-    if (!holds(hit, e)) {  // the cells of a sheet lie over the canvas that draws them
-      return through && hit.nodeName === 'CANVAS' && holds(around(hit), e);
-    }
-    // What lies around it counts within the same control.
-    return !e.matches(pressed) && (!!hit.closest(pressed) || getComputedStyle(hit).cursor === 'pointer');
-  };
   // The middle of it, or else another place that nothing lies over.
   const place = () => {
     let over = null;
@@ -76,7 +62,7 @@ inline constexpr std::string_view aim = R"(async function(toPress, sign) {)" PLI
       for (const [across, down] of [[.5, .5], [.2, .5], [.8, .5], [.5, .2], [.5, .8]]) {
         const at = {x: left + width * across, y: up + height * down};
         const hit = this.getRootNode().elementFromPoint(at.x, at.y);
-        if (hit && reaches(hit)) return {at};
+        if (hit && reaches(e, hit)) return {at, hit};
         over = over || {at, hit, blocked: true};
       }
     }
@@ -101,7 +87,8 @@ inline constexpr std::string_view aim = R"(async function(toPress, sign) {)" PLI
   }
   const cover = !toPress || !found.blocked ? null : !found.hit ? 'the edge of its page' :
     holds(found.hit, e) ? 'through' : blocker(e, found.hit);
-  return {...found.at, cover, ...whole};
+  const isFrame = !!found.hit && ['IFRAME', 'FRAME', 'OBJECT', 'EMBED'].includes(found.hit.nodeName);
+  return {...found.at, cover, isCovered: !!found.blocked, isFrame, ...whole};
 })";
 
 /// From now on the element's frame remembers whether the pointer moved over it; `hasHeard` tells.

@@ -237,14 +237,17 @@ PageReader::Kept PageReader::kept(const std::string& element) {
 
 std::string PageReader::tabOf(const std::string& element) { return kept(element).tab; }
 
-std::optional<PageObject> PageReader::named(const PageNode& node) {
-  const JSON answer = tabs_.call(node.session, "DOM.resolveNode", {{"backendNodeId", node.number}});
+std::optional<PageObject> PageReader::named(const PageNode& node, std::optional<int64_t> world) {
+  JSON::Object wish = {{"backendNodeId", node.number}};
+  if (world) wish["executionContextId"] = *world;
+  const JSON answer = tabs_.call(node.session, "DOM.resolveNode", std::move(wish));
   const JSON* object = answer["object"];
   const std::optional<std::string> id = object ? object->textAt("objectId") : std::nullopt;
   return id ? std::optional(PageObject{node.session, *id, {}}) : std::nullopt;
 }
 
-std::optional<PageReader::Found> PageReader::resolved(const std::string& tab, const PageElement& element, bool isNew) {
+std::optional<PageReader::Found> PageReader::resolved(const std::string& tab, const PageElement& element,
+                                                      Differs* before) {
   constexpr std::string_view look =
       "function(sign) {" PLIM_SIGN "return this.isConnected ? signOf(this, sign) : null }";
   if (!element.document) return std::nullopt;
@@ -255,7 +258,11 @@ std::optional<PageReader::Found> PageReader::resolved(const std::string& tab, co
     JSON sign = signOf(element.sign);
     const JSON now = run(*object, look, {sign});
     const bool saysStill = now["name"] && *now["name"] == *sign["name"] && *now["row"] == *sign["row"];
-    if (!now.object() || (!isNew && !saysStill)) return std::nullopt;
+    if (!now.object()) return std::nullopt;
+    if (!saysStill) {
+      const Differs says = std::pair(node, now);
+      if (!before || std::exchange(*before, says) != says) return std::nullopt;
+    }
     // Last: a page that has come meanwhile may have given its number to another element.
     const auto document = documentIn(tabs_, tabs_.at(tab), node.session, element.document->frame);
     if (!document || document->loader != element.document->loader) return std::nullopt;
@@ -263,7 +270,7 @@ std::optional<PageReader::Found> PageReader::resolved(const std::string& tab, co
     kept["name"] = *now["name"];
     kept["row"] = *now["row"];
     object->address = document->address;
-    return Found{tab, *std::move(object), node, std::move(kept)};
+    return Found{tab, *std::move(object), node, std::move(kept), element.document->frame};
   } catch (const CallRefused&) {
     return std::nullopt;
   }
@@ -273,6 +280,15 @@ std::optional<PageObject> PageReader::object(const PageNode& node) {
   try {
     const std::optional<PageObject> its = named(node);
     return its && run(*its, "function() { return this.isConnected }") == JSON(true) ? its : std::nullopt;
+  } catch (const CallRefused&) {
+    return std::nullopt;
+  }
+}
+
+std::optional<PageObject> PageReader::apart(const Found& element) {
+  try {
+    const std::optional<int64_t> world = tabs_.worldIn(element.node.session, element.frame);
+    return world ? named(element.node, world) : std::nullopt;
   } catch (const CallRefused&) {
     return std::nullopt;
   }
@@ -303,12 +319,13 @@ std::optional<PageElement> PageReader::again(const Kept& lost) {
 
 PageReader::Found PageReader::find(const std::string& element) {
   Kept its = kept(element);
-  std::optional<Found> found = resolved(its.tab, its.element(), false);
+  std::optional<Found> found = resolved(its.tab, its.element(), nullptr);
+  Differs differs;
   constexpr int tries = 5;  // a page may draw itself again and again
   for (int i = 0; !found && i < tries; i++) {
     const std::optional<PageElement> now = again(its);
     if (!now) break;
-    found = resolved(its.tab, *now, true);
+    found = resolved(its.tab, *now, &differs);
   }
   if (!found) throw TargetError(TargetError::Kind::stale, element + " is gone");
   return *std::move(found);

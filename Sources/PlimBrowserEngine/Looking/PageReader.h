@@ -20,6 +20,11 @@ struct PageObject {
   std::optional<PlimCore::WebOrigin> site() const;
 };
 
+/// The page has drawn the element anew since it was found: it has to be found again. Nothing was done.
+struct ElementGone : PlimCore::TargetError {
+  ElementGone() : TargetError(Kind::stale, "the page draws it anew all the time") {}
+};
+
 /// Reads pages, and finds the elements again that agents name by what was read. Any thread.
 class PageReader {
  public:
@@ -34,7 +39,8 @@ class PageReader {
     std::string tab;
     PageObject object;
     PageNode node;
-    Base::JSON sign = {};  ///< for `saysStill` in the scripts that act on it
+    Base::JSON sign = {};    ///< for `saysStill` in the scripts that act on it
+    std::string frame = {};  ///< that it is in
   };
   /// The element of an outline, as long as it means what it meant there. One that its page has drawn anew, or
   /// elsewhere, is found by what it says and where it stands, on the same site alone. Throws TargetError.
@@ -60,6 +66,8 @@ class PageReader {
   std::optional<PageNode> other(const PageObject& object, std::string_view function, Base::JSON::Array arguments);
   /// A field of a page as its scripts have it; missing when it is gone.
   std::optional<PageObject> object(const PageNode& node);
+  /// The same for scripts that the page's own do not reach.
+  std::optional<PageObject> apart(const Found& element);
   PageNode nodeOf(const PageObject& object);
   /// Calls a function of JavaScript on the element; its answer.
   Base::JSON run(const PageObject& object, std::string_view function, Base::JSON::Array arguments = {});
@@ -80,10 +88,13 @@ class PageReader {
   SaidRoles ask(const std::vector<PageNode>& silent);
   Kept kept(const std::string& element);
   std::optional<PageElement> again(const Kept& lost);
-  /// The node as scripts have it, whether or not its page shows it still.
-  std::optional<PageObject> named(const PageNode& node);
-  /// Missing when the page has it no more. `isNew`: it was read just now, so that what it says is right.
-  std::optional<Found> resolved(const std::string& tab, const PageElement& element, bool isNew);
+  /// The node as scripts have it, whether or not its page shows it still. `world`: of scripts that are not the page's.
+  std::optional<PageObject> named(const PageNode& node, std::optional<int64_t> world = {});
+  /// What an element says in its page, where its reading has it otherwise.
+  using Differs = std::optional<std::pair<PageNode, Base::JSON>>;
+  /// Missing when the page has it no more, or has it say something else. `before` is for one that was read just now:
+  /// what differs for a second time in the same way is only read differently, and not changed since.
+  std::optional<Found> resolved(const std::string& tab, const PageElement& element, Differs* before);
 
   Tabs& tabs_;
   const PlimCore::BrowserPolicy& policy_;

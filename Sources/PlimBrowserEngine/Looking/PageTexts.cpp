@@ -28,6 +28,7 @@ void PageTexts::step(const std::string& tab, std::string written, bool chooses) 
   if (tabs_.size() >= most && !tabs_.contains(tab)) tabs_.clear();
   Tab& it = tabs_[tab];
   it.steppedAt = Base::monotonicClock().now();
+  for (auto& [field, opened] : it.opened) opened.written += written;
   it.written = std::move(written);
   it.chooses = chooses;
 }
@@ -47,7 +48,10 @@ bool PageTexts::isOpened(const std::string& tab, const PageNode& field, std::str
   }
   const bool isStep = Base::monotonicClock().now() < it.steppedAt + effectTime;
   const bool isOther = it.chooses && before->second.isReplacedBy(now);
-  if (isStep && !isOther && before->second.isOpenedBy(now, it.written)) return true;
+  if (isStep && !isOther && before->second.isOpenedBy(now, it.written)) {
+    if (before->second.isLeftOpenIn(now, it.written)) it.opened.try_emplace(field, Opened{before->second, it.written});
+    return true;
+  }
   before->second.become(std::move(now));
   return false;
 }
@@ -59,6 +63,28 @@ std::vector<PageNode> PageTexts::fields(const std::string& tab) const {
   if (found == tabs_.end()) return fields;
   for (const auto& [field, text] : found->second.texts) fields.push_back(field);
   return fields;
+}
+
+std::vector<PageNode> PageTexts::leftOpen(const std::string& tab) const {
+  std::vector<PageNode> fields;
+  Base::Monitor::Hold hold(monitor_);
+  const auto found = tabs_.find(tab);
+  if (found == tabs_.end()) return fields;
+  for (const auto& [field, opened] : found->second.opened) fields.push_back(field);
+  return fields;
+}
+
+bool PageTexts::isLeftOpen(const std::string& tab, const PageNode& field, const std::optional<std::string>& text,
+                           const PlimCore::TextPlace& at) {
+  std::vector<Base::Range> hidden = text ? hiddenIn(filter_, *text, at) : std::vector<Base::Range>();
+  Base::Monitor::Hold hold(monitor_);
+  std::map<PageNode, Opened>& all = tabs_[tab].opened;
+  const auto its = all.find(field);
+  if (its == all.end()) return false;
+  const bool isOpen =
+      text && its->second.before.isLeftOpenIn({*text, written_.others(*text, std::move(hidden))}, its->second.written);
+  if (!isOpen) all.erase(its);
+  return isOpen;
 }
 
 bool PageTexts::isPartOfValue(const std::string& before, const std::string& copied, const std::string& behind,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -29,16 +30,27 @@ class PageTexts {
   bool isOpened(const std::string& tab, const PageNode& field, std::string_view text, const PlimCore::TextPlace& at);
   /// Those fields of the tab in which a value stands, or stood.
   std::vector<PageNode> fields(const std::string& tab) const;
+  /// Those in which an agent has left a value open, which whoever saves the page would show.
+  std::vector<PageNode> leftOpen(const std::string& tab) const;
+  /// Whether that is still so, by what the field holds now; none when it is gone. Forgets it otherwise.
+  bool isLeftOpen(const std::string& tab, const PageNode& field, const std::optional<std::string>& text,
+                  const PlimCore::TextPlace& at);
   /// Whether the text between two others, of which it was copied, is a part of a hidden value.
   bool isPartOfValue(const std::string& before, const std::string& copied, const std::string& behind,
                      const PlimCore::TextPlace& at) const;
 
  private:
+  /// A text before an agent opened a value in it, and what they wrote there since.
+  struct Opened {
+    PlimCore::CoveredText before;
+    std::string written;
+  };
   struct Tab {
     double steppedAt = 0;  ///< on the monotonic clock
     std::string written;
     bool chooses = false;
     std::map<PageNode, PlimCore::CoveredText> texts;  ///< those in which a value stands, or stood
+    std::map<PageNode, Opened> opened;
   };
 
   const PlimCore::SecretFilter& filter_;

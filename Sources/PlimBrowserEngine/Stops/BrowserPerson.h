@@ -38,6 +38,10 @@ struct BrowserPerson {
   /// The same beside the picture of a tab, on a card that takes the letters of a captcha.
   std::function<Typed(const PlimWords::Phrase& question, const Choices& choices, const std::string& tab, double wait)>
       askTyped;
+  /// The same on a card for a page that wants a text. `suggested`: what it gets when they type none.
+  std::function<Typed(const PlimWords::Phrase& question, const Choices& choices, const std::string& suggested,
+                      double wait)>
+      askText;
   /// Keeps how a turn ended that no card ended: `choice` is missing when its time ran out, `by` is the device.
   std::function<void(const PlimWords::Phrase& question, const Choice& choice, const std::string& by)> ended;
   /// Tells which tab is the person's turn; returns at once.

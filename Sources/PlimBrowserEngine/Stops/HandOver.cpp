@@ -59,12 +59,21 @@ void HandOver::meet(const Stop& stop, const std::string& tab) {
                   [](const AskChoice& each) { return each.kind != Kind::show && each.kind != Kind::ownChrome; });
     return live(stop, tab, choices);
   }
-  const auto choice = services_.person.ask(looped ? BlockRule::looped(block) : BlockRule::question(block), choices, {},
-                                           services_.policy.browserAskWait);
+  const double wait = services_.policy.browserAskWait;
+  const PlimWords::Phrase question = looped ? BlockRule::looped(block) : BlockRule::question(block);
+  Stop answered = stop;
+  std::optional<AskChoice> choice;
+  if (stop.text) {
+    BrowserPerson::Typed typed = services_.person.askText(question, choices, *stop.text, wait);
+    choice = typed.choice;
+    if (typed.text && !typed.text->empty()) answered.text = std::move(typed.text);
+  } else {
+    choice = services_.person.ask(question, choices, {}, wait);
+  }
   services_.log("tab " + tab + ": " + block.word() + " on " + plainAddress(block.url) + ": the person chose " +
                 said(choice));
   if (!choice) throw BrowserBlocked(block, {services_.person.getsCards() ? Plain::unanswered : Plain::nobody});
-  follow(*choice, stop, tab);
+  follow(*choice, answered, tab);
 }
 
 std::vector<AskChoice> HandOver::offered(std::vector<AskChoice> choices) const {

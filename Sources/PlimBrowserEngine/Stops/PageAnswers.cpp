@@ -31,7 +31,7 @@ void PageAnswers::give(PageAnswer answer, const Stop& stop, const std::string& t
     }
     const bool accepts = answer == PageAnswer::accept;
     tabs_.call(tabs_.at(tab).session, "Page.handleJavaScriptDialog",
-               {{"accept", accepts}, {"promptText", stop.prompt}});
+               {{"accept", accepts}, {"promptText", stop.text.value_or("")}});
     tabs_.note(tab, "dialog \"" + block.detail + "\" " + (accepts ? "accepted" : "dismissed") + " (" + by + ")");
   } catch (const std::exception& error) {
     log_("tab " + tab + ": " + kind + ": " + word + " did not work: " + error.what());
@@ -41,8 +41,9 @@ void PageAnswers::give(PageAnswer answer, const Stop& stop, const std::string& t
 
 void PageAnswers::adopt(const std::string& target, const Stop& stop, const std::string& opener, const std::string& by) {
   const std::string id = "w" + std::to_string(PlimCore::IDRun::shared().next());
-  tabs_.makeRoom(opener);
+  const std::vector<std::string> closed = tabs_.makeRoom(opener);
   tabs_.take(target, id, opener);
+  for (const std::string& each : closed) tabs_.note(opener, each);
   const Base::JSON info = tabs_.call("", "Target.getTargetInfo", {{"targetId", target}});
   const Base::JSON* its = info["targetInfo"];
   std::string address = stop.event.block.detail;

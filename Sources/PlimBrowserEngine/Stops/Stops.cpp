@@ -113,7 +113,8 @@ void Stops::event(const Connection::Event& event) {
   if (block.block.kind == BlockKind::download && block.handle) downloads_.began(*block.handle);
   const Way way = person_.way(block.block);
   log_("tab " + tab + ": " + block.block.word() + " on " + plainAddress(block.block.url) + ": " + way.text());
-  Stop stop{.number = ++last_, .event = block, .way = way, .prompt = event.params.textAt("defaultPrompt").value_or("")};
+  Stop stop{.number = ++last_, .event = block, .way = way};
+  if (event.params.textAt("type") == "prompt") stop.text = event.params.textAt("defaultPrompt").value_or("");
   if (const PageAnswer* answer = way.as<PageAnswer>()) {
     tabs_.with(tab, [](Tab& it) { it.answering++; });
     work_.start([this, answer = *answer, stop, tab = tab] {

@@ -20,8 +20,8 @@ struct Stop {
   int64_t number = 0;  ///< told apart from others of the tab
   PlimCore::BlockEvent event;
   PlimCore::Way way;
-  std::string prompt = {};  ///< what a dialog suggests to be typed
-  bool noticed = false;     ///< a captcha that we saw ourselves: it may pass by itself
+  std::optional<std::string> text = {};  ///< for a dialog that takes one: what the page suggests, or the person typed
+  bool noticed = false;                  ///< a captcha that we saw ourselves: it may pass by itself
 };
 
 /// The person works in the tab.
@@ -52,6 +52,7 @@ struct Tab {
   int64_t used = 0;     ///< larger for a later use
   double usedAt = 0;    ///< seconds since 1970
   bool typed = false;   ///< something was typed into it
+  bool unsent = false;  ///< into the page that it shows, too
 
   std::string url;
   std::string title;      ///< empty for a page without one

@@ -336,24 +336,28 @@ std::string Tabs::ownerFor(const std::string& opener) {
   return by ? by->identity().value_or("") : "";
 }
 
-void Tabs::makeRoom(const std::string& opener) {
+std::vector<std::string> Tabs::makeRoom(const std::string& opener) {
+  std::vector<std::string> closed;
   while (true) {
-    std::string oldest;
+    Tab oldest;
     {
       Base::Monitor::Hold hold(monitor_);
-      if (tabs_.size() < static_cast<size_t>(policy_.browserTabsMax)) return;
+      if (tabs_.size() < static_cast<size_t>(policy_.browserTabsMax)) return closed;
       std::map<std::string, int> counts = {{ownerFor(opener), 1}};
       for (const auto& [id, tab] : tabs_) counts[tab.owner]++;
       // Those that the person has are not in the way.
       auto use = [&](const auto& each) {
         const Tab& tab = each.second;
-        return std::tuple(tab.turn.has_value(), tab.withPerson.has_value(), -counts[tab.owner], tab.used);
+        return std::tuple(tab.turn.has_value(), tab.withPerson.has_value(), tab.unsent, -counts[tab.owner], tab.used);
       };
-      oldest = std::ranges::min_element(tabs_, {}, use)->first;
+      oldest = std::ranges::min_element(tabs_, {}, use)->second;
     }
-    log_("tab " + oldest + " closed to make room");
+    log_("tab " + oldest.id + " closed to make room");
     try {
-      close(oldest, BrowserTabLost::Why::crowded);
+      close(oldest.id, BrowserTabLost::Why::crowded);
+      closed.push_back(PlimBrowser::app(oldest.id) + " at " + toldAddress(oldest.url) +
+                       " was closed to make room for this tab" +
+                       (oldest.unsent ? "; what was typed there and not sent is lost" : ""));
     } catch (const BrowserTabLost&) {
       // Another call made room with the same one.
     }
@@ -385,7 +389,9 @@ void Tabs::take(const std::string& target, const std::string& tab, const std::op
   call(session, "Page.setInterceptFileChooserDialog", {{"enabled", true}});
   call(session, "Target.setAutoAttach", {{"autoAttach", true}, {"waitForDebuggerOnStart", false}, {"flatten", true}});
   call(session, "Page.addScriptToEvaluateOnNewDocument",
-       {{"source", "addEventListener('beforeprint', () => { globalThis.printed = true })"}, {"worldName", "plim"}});
+       {{"source", "addEventListener('beforeprint', () => { globalThis.printed = true });" + first_},
+        {"worldName", "plim"},
+        {"runImmediately", true}});
   log_("tab " + tab + " ready");
 }
 
@@ -397,9 +403,10 @@ void Tabs::make(const std::string& tab) {
   chrome_.connection();
   noticeEnd();
   if (!with(tab, [](Tab&) {})) {
-    makeRoom();
+    const std::vector<std::string> closed = makeRoom();
     const JSON made = call("", "Target.createTarget", {{"url", "about:blank"}});
     take(made.textAt("targetId").value_or(""), tab, std::nullopt);
+    for (const std::string& each : closed) note(tab, each);
   }
 }
 
@@ -454,7 +461,13 @@ void Tabs::close(const std::string& tab, BrowserTabLost::Why why) {
     keep();
     hold.changed();
   }
-  call("", "Target.closeTarget", {{"targetId", it.target}});
+  try {
+    // Without a tab it may have quit just now, and is not started for that.
+    const std::shared_ptr<Connection> browser = chrome_.running();
+    if (browser) browser->call("Target.closeTarget", {{"targetId", it.target}}, "", policy_.browserCallTimeout);
+  } catch (const BrowserUnavailable&) {
+    // It quits.
+  }
   if (why == BrowserTabLost::Why::closed) log_("tab " + tab + " closed by its agent");
 }
 
@@ -535,6 +548,7 @@ void Tabs::event(const Connection::Event& event) {
     tab.ready = params.textAt("type") == "BackForwardCacheRestore";
     // Where a local page wants to go it is refused, and the browser tries that again from its own page.
     if (tab.local && tab.ready && !address.starts_with(tab.local->origin)) tab.local.reset();
+    tab.unsent = false;
     tab.secrets.clear();
     tab.givenBefore.merge(tab.given);
     tab.given = tab.ready ? tab.givenBefore : std::set<PageNode>();

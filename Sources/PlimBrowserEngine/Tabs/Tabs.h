@@ -40,6 +40,8 @@ class Tabs {
   /// What opens files instead; set before the first tab.
   using OpenFile = std::function<void(const std::string& path, const std::string& tab)>;
   void openFilesWith(OpenFile open) { openFile_ = std::move(open); }
+  /// Runs in each page and frame from its start, where the page's own scripts do not reach; set before the first tab.
+  void beginPagesWith(std::string script) { first_ = std::move(script); }
   /// Hears at which address a tab is from now on; without one it has closed. Set before the first tab; it must not call
   /// back.
   using Told = std::function<void(const std::string& tab, const std::string& address, const std::string& who)>;
@@ -48,8 +50,9 @@ class Tabs {
   /// Makes a tab of a page that the browser has already.
   void take(const std::string& target, const std::string& tab, const std::optional<std::string>& opener);
   /// When there are as many tabs as may be, closes the one used longest ago of the agent that has most of them, so that
-  /// none takes away all of another's. The new one is for the agent of the running call, or for that of `opener`.
-  void makeRoom(const std::string& opener = {});
+  /// none takes away all of another's; those with something that was typed and not sent come last. The new one is for
+  /// the agent of the running call, or for that of `opener`; it is to be told what is given back.
+  std::vector<std::string> makeRoom(const std::string& opener = {});
   std::vector<PlimCore::BrowserTabInfo> list();
   /// The open tab whose page opened a window that has closed since.
   std::optional<std::string> openerOfClosed(const std::string& tab);
@@ -138,6 +141,7 @@ class Tabs {
   const Base::Path file_;
   const std::function<void(const std::string&)> log_;
   OpenFile openFile_;
+  std::string first_;
   Told told_ = [](const auto&, const auto&, const auto&) {};
   Base::Monitor monitor_;
   std::map<std::string, Tab> tabs_ GUARDED_BY(monitor_);

@@ -15,6 +15,7 @@
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
+#include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/BrowserPolicy.h"
 
 namespace PlimBrowserEngine {
@@ -126,11 +127,18 @@ PrivateBrowser::PrivateBrowser(Services services)
       watch_(tabs_, services_.policy, services_.log),
       stops_({chrome_, tabs_, reader_, hands_, watch_, services_.policy, services_.person, services_.folder,
               [this](const std::string& tab, const PageObject& field) { hide(tab, field); }, services_.log}),
-      local_(tabs_, services_.readFile),
+      local_(tabs_, [this](const std::string& path) { return readFile(path); }),
       quiet_(tabs_, services_.quiet),
       passkeys_(tabs_, {services_.policy, services_.keepPasskey, services_.log}),
       idle_("plim.idle", [this] { quitWhenIdle(); }) {
   tabs_.tell(services_.told);
+  tabs_.beginPagesWith(std::string(Scripts::guardPresses));
+}
+
+/// A page's scripts could take a value apart, and show it so: they get no more of it than agents do.
+std::string PrivateBrowser::readFile(const std::string& path) const {
+  std::string bytes = services_.readFile(path);
+  return Base::isValidUTF8(bytes) ? services_.filter.veil(bytes) : bytes;
 }
 
 PrivateBrowser::~PrivateBrowser() {
@@ -256,6 +264,10 @@ void PrivateBrowser::onElement(const std::string& element, const std::function<v
 void PrivateBrowser::click(const std::string& element, PlimCore::MouseButton button, int64_t count) {
   const std::string tab = tabs_.pick(reader_.tabOf(element));
   beginStep(tab, {}, element);
+  if (!texts_.leftOpen(tab).empty()) {
+    const std::optional<AXNode> node = this->element(element, {});
+    if (!node || PlimCore::fieldFocusOf(node->role, std::nullopt) == PlimCore::FieldFocus::other) checkWhole(tab);
+  }
   copying(tab, [&] {
     onElement(element, [&](const auto& it) {
       hands_.click(it, button, count);
@@ -282,7 +294,12 @@ void PrivateBrowser::scroll(const std::string& element, double dx, double dy) {
 }
 
 void PrivateBrowser::drag(const std::string& from, const std::string& to) {
-  beginStep(tabs_.pick(reader_.tabOf(from)));
+  const std::string tab = tabs_.pick(reader_.tabOf(from));
+  beginStep(tab);
+  checkWhole(tab);
+  if (selectsPartOfValue(tab)) {
+    throw PlimCore::BrowserRefused("a part of a value that you do not see is selected there, so nothing is dragged");
+  }
   onElement(from, [&](const auto& it) {
     const std::optional<AXNode> node = reader_.describe(it.tab, it.object);
     if (node && node->role == "AXSecureTextField") {
@@ -309,6 +326,7 @@ void PrivateBrowser::setValue(const std::string& element, const std::string& val
 void PrivateBrowser::type(const std::string& text, const Place& tab) {
   const std::string its = tabs_.pick(tab);
   beginStep(its, PlimCore::writtenText({PlimCore::Action::Type{text}}));
+  if (maySend(its, "", text)) checkWhole(its);
   act(its, [&] { hands_.type(its, text); });
 }
 
@@ -316,6 +334,7 @@ void PrivateBrowser::key(const PlimCore::KeyCombo& combo, const Place& tab) {
   const std::string its = tabs_.pick(tab);
   const std::string key = PlimCore::keyName(combo.key);
   beginStep(its, PlimCore::writtenText({PlimCore::Action::Key{combo}}));
+  if (PlimCore::mayCarry({PlimCore::Action::Key{combo}}) || maySend(its, key, "")) checkWhole(its);
   constexpr int64_t control = 2, shift = 8;
   const int64_t with = modifiersOf(combo);
   const auto press = [&] { act(its, [&] { hands_.key(its, combo); }); };
@@ -496,6 +515,32 @@ void PrivateBrowser::beginStep(const std::string& tab, std::string written, cons
     chooses = node && std::ranges::count(choices, node->role) > 0;
   }
   texts_.step(tab, std::move(written), chooses);
+}
+
+void PrivateBrowser::checkWhole(const std::string& tab) {
+  for (const PageNode& each : texts_.leftOpen(tab)) {
+    const std::optional<PageObject> field = reader_.object(each);
+    const JSON text = field ? reader_.run(*field, wholeText) : JSON();
+    const auto held = text.string() ? std::optional(*text.string()) : std::nullopt;
+    if (!texts_.isLeftOpen(tab, each, held, placeOf(tabs_.at(tab)))) continue;
+    throw PlimCore::BrowserRefused(
+        "a value that you do not see is no longer whole in a field of this page, and this could save it so; undo your "
+        "change with ctrl+z, or open the page anew, first. Nothing was done");
+  }
+}
+
+bool PrivateBrowser::maySend(const std::string& tab, const std::string& key, const std::string& text) {
+  if (texts_.leftOpen(tab).empty()) return false;
+  const bool enters = key == "return" || key == "enter" || text.find('\n') != std::string::npos;
+  if (!enters && key != "space" && text.empty()) return false;
+  const std::optional<PageObject> field = reader_.focused(tab);
+  const JSON lines = field ? reader_.run(*field, R"(function() {
+    return this.isContentEditable || this.tagName === 'TEXTAREA' ? 2 : this.tagName === 'INPUT' && 'selectionStart' in this &&
+      !['button', 'submit', 'checkbox', 'radio', 'image', 'reset', 'file'].includes(this.type) ? 1 : 0;
+  })")
+                           : JSON();
+  const double count = lines.number().value_or(0);
+  return count == 0 || (count == 1 && enters);
 }
 
 bool PrivateBrowser::selectsPartOfValue(const std::string& tab) {

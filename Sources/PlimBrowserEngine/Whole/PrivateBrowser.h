@@ -93,6 +93,7 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   void started(Connection& connection);
   void event(const Connection::Event& event);
   void quitWhenIdle();
+  std::string readFile(const std::string& path) const;
   void closeUnused(const std::string& tab);
   bool holdsHidden(const std::string& tab);
   /// From now on nothing reads what the field holds: the one way to hide it, whoever has put something into it.
@@ -103,6 +104,10 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   bool checkTexts(const std::string& tab);
   /// An agent's step begins in the tab: the text that it puts in, or the element that it presses.
   void beginStep(const std::string& tab, std::string written = {}, const Place& pressed = {});
+  /// Refuses a step that could save a text in which an agent has left a value open: the page would show it.
+  void checkWhole(const std::string& tab);
+  /// Whether a key, or a text that is typed, may press something or send what its field holds.
+  bool maySend(const std::string& tab, const std::string& key, const std::string& text);
   bool selectsPartOfValue(const std::string& tab);
   /// An element of an outline, or the one with the focus, with its tab.
   std::pair<std::string, std::optional<PageObject>> field(const std::string& element, const Place& tab);

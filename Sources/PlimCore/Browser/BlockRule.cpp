@@ -187,6 +187,8 @@ Phrase BlockRule::onScreen() {
       phrase("다 했어요"));
 }
 
+Phrase BlockRule::suggested() { return phrase("칸을 비워 두면 페이지가 제안한 위의 글이 들어가요."); }
+
 bool BlockRule::isSame(const HandedOver& one, const HandedOver& other) {
   if (one.block.kind != other.block.kind || one.block.site() != other.block.site()) return false;
   return one.block.kind != BlockKind::action ||

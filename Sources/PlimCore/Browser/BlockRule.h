@@ -30,8 +30,9 @@ std::vector<AskChoice> mouseFirst(std::vector<AskChoice> choices);
 PlimWords::Phrase question(const Block& block);
 PlimWords::Phrase looped(const Block& block);
 PlimWords::Phrase shown(const Block& block);
-PlimWords::Phrase onCard();    ///< the note beside a tab's picture
-PlimWords::Phrase onScreen();  ///< the note beside a window of the desktop
+PlimWords::Phrase onCard();     ///< the note beside a tab's picture
+PlimWords::Phrase onScreen();   ///< the note beside a window of the desktop
+PlimWords::Phrase suggested();  ///< the note below what a page suggests as its answer
 
 /// What an agent asked of the person, in which tab.
 struct HandedOver {

@@ -83,15 +83,37 @@ std::string written(const Day& day, char part, const Piece& like) {
   return like.text.size() == 1 ? std::to_string(number) : fmt::format("{:02}", number);
 }
 
-/// All that the digits of a text can mean as one number, as "1,234" is one thing here and another there.
-std::set<std::string> amounts(std::string_view text) {
-  std::string digits;  // with the signs between them
+/// A number as it is written: its digits with the points between them.
+struct Written {
+  std::string digits;
   bool isNegative = false;
-  for (char each : text) {
-    if (each == '-' && digits.empty()) isNegative = true;
-    if ((each >= '0' && each <= '9') || ((each == '.' || each == ',') && !digits.empty())) digits += each;
+};
+
+/// The one number in a text, as with its sign and unit. Missing where there is none, or more than one.
+std::optional<Written> amountIn(std::string_view text) {
+  constexpr std::u32string_view digits = U"0123456789", minus = U"-\u2212", between = U".,' \u2019";
+  const std::u32string points = Base::codePoints(text);
+  const size_t first = points.find_first_of(digits), last = points.find_last_of(digits);
+  if (first == points.npos) return std::nullopt;
+  const std::u32string before = points.substr(0, first), after = points.substr(last + 1);
+  Written amount;
+  for (const char32_t each : std::u32string_view(points).substr(first, last + 1 - first)) {
+    const bool isDigit = digits.find(each) != digits.npos;
+    if (!isDigit && between.find(each) == between.npos) return std::nullopt;
+    if (isDigit || each == '.' || each == ',') amount.digits += static_cast<char>(each);
   }
-  while (!digits.empty() && (digits.back() == '.' || digits.back() == ',')) digits.pop_back();
+  // Books write "5.00-" and "(5.00)" too; "5,-" is a price without cents.
+  const bool isBehind = !after.empty() && minus.find(after.front()) != minus.npos;
+  const bool isEnclosed = before.find('(') != before.npos && after.find(')') != after.npos;
+  amount.isNegative = before.find_first_of(minus) != before.npos || isBehind || isEnclosed;
+  return amount;
+}
+
+/// All that a text can mean as one number, as "1,234" is one thing here and another there.
+std::set<std::string> amounts(std::string_view text) {
+  const std::optional<Written> amount = amountIn(text);
+  if (!amount) return {};
+  const std::string& digits = amount->digits;
   std::set<std::string> all;
   const size_t last = digits.find_last_of(".,");
   for (const size_t point : {last, std::string::npos}) {
@@ -102,7 +124,7 @@ std::set<std::string> amounts(std::string_view text) {
     // What parts groups stands before three digits.
     const bool isGroup = last == std::string::npos || digits.size() - last == 4;
     if (!whole.empty() && (point != std::string::npos || isGroup))
-      all.insert((isNegative ? "-" : "") + whole + "." + rest);
+      all.insert((amount->isNegative ? "-" : "") + whole + "." + rest);
   }
   return all;
 }
@@ -137,19 +159,18 @@ std::string plain(std::string_view text) {
 }
 
 bool says(std::string_view value, std::string_view text) {
-  const std::string shown = plain(value), given = plain(text);
+  const std::string shown = plain(value), given = Base::replaced(plain(text), "\u2212", "-");
   if (shown == given) return true;
   if (shown.empty() || given.empty()) return false;
   if (const std::optional<Day> day = dayOf(given)) return saysDay(shown, *day);
-  const bool hasSign = given.find_first_of(".,-") != std::string::npos;
-  const bool isNumber = given.find_first_not_of("0123456789.,-") == std::string::npos;
-  if (!(isNumber && hasSign)) {
-    const std::u32string whole = bare(given);
-    if (!whole.empty() && bare(shown) == whole) return true;
+  if (given.find_first_not_of("0123456789.,-") == std::string::npos) {
+    const std::set<std::string> its = amounts(shown), wanted = amounts(given);
+    const bool hasSign = given.find_first_of(".,-") != std::string::npos;
+    const auto isIts = [&](const std::string& each) { return its.contains(each); };
+    if (!wanted.empty() && (hasSign || !its.empty())) return std::ranges::any_of(wanted, isIts);
   }
-  if (!isNumber) return false;
-  const std::set<std::string> its = amounts(shown), wanted = amounts(given);
-  return std::ranges::any_of(wanted, [&](const std::string& each) { return its.contains(each); });
+  const std::u32string whole = bare(given);
+  return !whole.empty() && bare(shown) == whole;
 }
 
 std::optional<std::string> date(std::string_view day, std::string_view like) {

@@ -11,7 +11,7 @@ namespace PlimCore::FieldText {
 std::string plain(std::string_view text);
 
 /// Whether the field's value says the same as the text: programs group digits, add units, change the case, and write
-/// dates as people near them do.
+/// dates as people near them do. An amount with another sign is another one.
 bool says(std::string_view value, std::string_view text);
 
 /// A day like "2027-12-24" as a field has it that shows `like`: a date, or a pattern such as "DD.MM.YYYY". Missing when

@@ -70,6 +70,32 @@ bool mayPaste(const Action& action) {
       action.value);
 }
 
+/// What these do with Control is the same everywhere.
+static bool onlyEdits(const KeyCombo& combo) {
+  constexpr std::string_view withControl[] = {"a",    "c",   "v",      "x",         "y",
+                                              "z",    "up",  "down",   "left",      "right",
+                                              "home", "end", "delete", "backspace", "forwarddelete"};
+  const std::string name = keyName(combo.key);
+  const bool isFunction = name.size() > 1 && name.front() == 'f' && Base::ASCII::isDigit(name[1]);
+  if (isFunction || name == "menu") return false;
+  return std::ranges::all_of(combo.modifiers, [&](const std::string& each) {
+    const std::string modifier = Base::lower(each);
+    if (modifier == "shift") return true;
+    const bool isControl = modifier == "cmd" || modifier == "ctrl" || modifier == "control" || modifier == "command";
+    return isControl && std::ranges::count(withControl, name) > 0;
+  });
+}
+
+bool mayCarry(const Action& action) {
+  if (const auto* key = action.as<Action::Key>()) return !onlyEdits(key->combo);
+  if (const auto* menu = action.as<Action::Menu>()) {
+    constexpr std::string_view edits[] = {"undo", "redo", "cut", "copy", "paste", "delete", "select all"};
+    const std::string item = Base::lower(menu->path.back());
+    return std::ranges::none_of(edits, [&](std::string_view each) { return item.starts_with(each); });
+  }
+  return action.as<Action::Click>() || action.as<Action::Drag>();
+}
+
 std::string writtenText(const Action& action) {
   if (const auto* type = action.as<Action::Type>()) return type->text.find('\b') == std::string::npos ? type->text : "";
   if (const auto* set = action.as<Action::SetValue>()) return set->value;

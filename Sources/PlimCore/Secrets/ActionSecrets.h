@@ -18,6 +18,9 @@ std::string* secretText(Action& action);
 bool hasPlace(const Action& action);
 /// The action could put in what is in the clipboard. Plain typing cannot.
 bool mayPaste(const Action& action);
+/// The action does more in a program than edit a text and move in it: it could save the text, or search what is
+/// selected.
+bool mayCarry(const Action& action);
 
 /// The action puts secrets in, so that it matters where it lands. A prompt of the desktop is no such place.
 bool namesKept(const Action& action);

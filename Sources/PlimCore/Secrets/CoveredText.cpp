@@ -71,6 +71,20 @@ bool CoveredText::isOpenedBy(const CoveredText& later, std::string_view written)
                                       readable(Base::codePoints(written)));
 }
 
+bool CoveredText::goesOnIn(const CoveredText& later) const {
+  constexpr size_t fewest = 6;  // less stands in any text
+  std::u32string shorter = readable(signs_), longer = readable(later.signs_);
+  if (shorter.size() > longer.size()) std::swap(shorter, longer);
+  const auto plain = [](char32_t sign) { return sign >= U'A' && sign <= U'Z' ? sign + (U'a' - U'A') : sign; };
+  size_t at = 0;
+  for (char32_t each : longer) at += at < shorter.size() && plain(each) == plain(shorter[at]);
+  return shorter.size() >= fewest && at == shorter.size();
+}
+
+bool CoveredText::isLeftOpenIn(const CoveredText& later, std::string_view written) const {
+  return isOpenedBy(later, written) && (!isReplacedBy(later) || goesOnIn(later));
+}
+
 CoveredText::Common CoveredText::commonWith(const CoveredText& other) const {
   const std::u32string &a = signs_, &b = other.signs_;
   const auto before = static_cast<size_t>(std::ranges::mismatch(a, b).in1 - a.begin());

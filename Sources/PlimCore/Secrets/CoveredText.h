@@ -22,6 +22,8 @@ class CoveredText {
   /// Whether a value of this text is no longer whole in the later one, where more shows than what was `written` into it
   /// meanwhile. What is gone may come back in pieces: it counts for as long as it has not come back whole.
   bool isOpenedBy(const CoveredText& later, std::string_view written) const;
+  /// The same where it is still this text, whoever saves it then: none that took its place.
+  bool isLeftOpenIn(const CoveredText& later, std::string_view written) const;
   /// Whether another text took its place, as where somebody chose another note.
   bool isReplacedBy(const CoveredText& later) const;
   /// The text is this one from now on. It remembers what went away, unless another took its place.
@@ -33,6 +35,9 @@ class CoveredText {
     size_t before = 0, behind = 0;
   };
   Common commonWith(const CoveredText& other) const;
+  /// Whether all that can be read in one of both stands in the other too, in that order, as after replacing each
+  /// letter.
+  bool goesOnIn(const CoveredText& later) const;
   std::u32string values() const;
   /// The values of this text that do not stand in the later one.
   std::u32string missingIn(const CoveredText& later) const;

@@ -58,12 +58,14 @@ void SessionCore::stopAgents(bool stopped) {
   {
     Base::Monitor::Hold hold(monitor_);
     arbiter_.agentsStopped = stopped;
-    services_.yeses.clear();  // what was approved before the stop is asked again after it
     if (stopped) underWay = std::exchange(underWay_, std::stop_source());
   }
-  if (!stopped) return;
-  underWay.request_stop();
-  services_.sink.endCommands();
+  if (stopped) {
+    underWay.request_stop();
+    services_.sink.endCommands();
+    if (services_.stopped) services_.stopped();
+  }
+  services_.yeses.clear();  // what was approved before the stop is asked again after it
 }
 
 bool SessionCore::agentsStopped() const {
@@ -296,7 +298,7 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
     if (pastes) notePasted(request);
   };
   const std::shared_ptr<const void> watched =
-      request.by.isAgent() && !hides ? sink.watchTexts(given, request.inApp) : nullptr;
+      request.by.isAgent() && !(hides && conceals) ? sink.watchTexts(given, request.inApp) : nullptr;
   hide();
   if (hides && conceals && use.agent()->shows) CallSteps::note({std::string(CallStep::hidden), "ok"});
   std::optional<Base::Bound<HiddenInput>::Scope> hidden;
@@ -387,6 +389,7 @@ SessionCore::Answer SessionCore::ask(const Request& request, const Decision& dec
   try {
     Confirmation answer = services_.confirmer.confirm(question, summary);
     if (answer == Confirmation::no) return Admission{Admission::NotApproved()};
+    if (!by.holds()) return Admission{Admission::Denied{std::string(cutOff)}};
     if (answer == Confirmation::stillAsking) return Admission{Admission::StillAsking()};
   } catch (const CannotAsk& error) {
     return Admission{Admission::Denied{error.what()}};

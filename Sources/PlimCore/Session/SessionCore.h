@@ -40,6 +40,7 @@ class SessionCore {
     SecretFilter& filter;
     std::function<AgentSettings()> settings;         ///< the person's present choices; the arbiter's own when missing
     std::function<void(const HumanTouch&)> touched;  ///< told of each action of the person once it has run
+    std::function<void()> stopped = {};              ///< told when the person has stopped agents
   };
 
   struct Request {

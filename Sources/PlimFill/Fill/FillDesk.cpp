@@ -27,7 +27,9 @@ FillReply FillDesk::answer(const FillAsk& ask) const {
 }
 
 FillReply FillDesk::reply(const FillAsk::List& ask) const {
-  return {FillReply::List{FillList::of(store_.items(), ask.asked, PlimCore::PublicSuffixes::standard())}};
+  const PlimCore::PublicSuffixes& suffixes = PlimCore::PublicSuffixes::standard();
+  const std::vector<PlimCore::KeptSecret> items = store_.items();
+  return {FillReply::List{FillList::of(items, ask.asked, LoginMerge::twins(store_, items, suffixes), suffixes)}};
 }
 
 FillReply FillDesk::reply(const FillAsk::Texts&) const { return {FillReply::List{FillList::texts(store_.items())}}; }

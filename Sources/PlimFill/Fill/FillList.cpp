@@ -65,11 +65,11 @@ FillEntry FillEntry::of(const KeptPasskey& passkey) {
           .hidden = isKeptFromAgents(passkey.kept.item)};
 }
 
-FillList FillList::of(const std::vector<KeptSecret>& items, const Asked& asked,
+FillList FillList::of(const std::vector<KeptSecret>& items, const Asked& asked, const LoginMerge::Groups& twins,
                       const PlimCore::PublicSuffixes& suffixes) {
   const std::vector<PlimCore::WebOrigin> pages = AutoFillList::pages(asked.sites);
   const AutoFillList::Offer offer = AutoFillList::offer(pages, items, suffixes);
-  const auto findings = VaultShelf::findings(items, suffixes);
+  const auto findings = VaultShelf::findings(items, twins);
   const auto isWanted = [&](const KeptSecret& kept) {
     return asked.codes ? kept.item.hasOneTime : kept.item.hasPassword;
   };

@@ -7,10 +7,7 @@
 
 #include "Base/JSON/Record.h"
 #include "PlimFill/SignIn/KeptPasskey.h"
-
-namespace PlimCore {
-class PublicSuffixes;
-}
+#include "PlimFill/SignIn/LoginMerge.h"
 
 namespace PlimFill {
 
@@ -47,8 +44,9 @@ struct FillList {
     std::optional<std::string> passkeySite;  ///< when passkeys are asked for too
     std::vector<Base::Data> allowed;         ///< passkeys; any when empty
   };
+  /// `twins` are the logins that are kept twice.
   static FillList of(const std::vector<PlimCore::KeptSecret>& items, const Asked& asked,
-                     const PlimCore::PublicSuffixes& suffixes);
+                     const LoginMerge::Groups& twins, const PlimCore::PublicSuffixes& suffixes);
   /// Notes and values.
   static FillList texts(const std::vector<PlimCore::KeptSecret>& items);
 

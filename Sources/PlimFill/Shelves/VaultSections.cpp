@@ -5,9 +5,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Settings/FillPolicy.h"
-#include "PlimCore/Vault/PublicSuffixes.h"
 #include "PlimCore/Vault/VaultShelf.h"
-#include "PlimFill/SignIn/LoginMerge.h"
 
 namespace PlimFill::VaultShelf {
 namespace {
@@ -74,8 +72,8 @@ size_t Section::count() const {
 }
 
 std::vector<Section> sections(const std::vector<KeptSecret>& items, View view, std::string_view query,
-                              const PlimCore::FillPolicy& policy, const PlimCore::PublicSuffixes& suffixes) {
-  const Findings found = view == View::check ? findings(items, suffixes) : Findings();
+                              const PlimCore::FillPolicy& policy, const LoginMerge::Groups& twins) {
+  const Findings found = view == View::check ? findings(items, twins) : Findings();
   std::vector<KeptSecret> shown = matching(items, query);
   std::erase_if(shown, [&](const KeptSecret& each) { return !isIn(view, each, found); });
   std::ranges::stable_sort(shown, Base::byName, &KeptSecret::name);
@@ -97,8 +95,8 @@ std::vector<Section> sections(const std::vector<KeptSecret>& items, View view, s
   return sections;
 }
 
-std::map<View, size_t> counts(const std::vector<KeptSecret>& items, const PlimCore::PublicSuffixes& suffixes) {
-  const Findings found = findings(items, suffixes);
+std::map<View, size_t> counts(const std::vector<KeptSecret>& items, const LoginMerge::Groups& twins) {
+  const Findings found = findings(items, twins);
   std::map<View, size_t> counts;
   for (const View view : {View::all, View::oneTime, View::passkeys, View::check}) {
     counts[view] =
@@ -115,17 +113,17 @@ std::vector<std::string> collections(const std::vector<KeptSecret>& items) {
   return sorted;
 }
 
-Findings findings(const std::vector<KeptSecret>& items, const PlimCore::PublicSuffixes& suffixes) {
-  std::map<std::string, PlimCore::ItemNames> twins;
-  for (const std::vector<std::string>& names : LoginMerge::sameAccount(items, suffixes)) {
+Findings findings(const std::vector<KeptSecret>& items, const LoginMerge::Groups& twins) {
+  std::map<std::string, PlimCore::ItemNames> groups;
+  for (const std::vector<std::string>& names : twins) {
     const PlimCore::ItemNames group(names);
-    for (const std::string& name : names) twins.emplace(name, group);
+    for (const std::string& name : names) groups.emplace(name, group);
   }
   Findings findings;
   for (const KeptSecret& each : items) {
     std::vector<VaultFinding> its;
     if (each.item.refused) its.push_back({*each.item.refused});
-    if (const auto same = twins.find(each.name()); same != twins.end()) {
+    if (const auto same = groups.find(each.name()); same != groups.end()) {
       its.push_back({VaultFinding::SameAccount{same->second}});
     }
     if (!its.empty()) findings[each.name()] = std::move(its);

@@ -8,13 +8,9 @@
 
 #include "PlimCore/Vault/SecretStore.h"
 #include "PlimCore/Vault/VaultHealth.h"
+#include "PlimFill/SignIn/LoginMerge.h"
 
-namespace PlimCore {
-class PublicSuffixes;
-struct FillPolicy;
-}  // namespace PlimCore
-
-/// The vault as the person sees it listed.
+/// The vault as the person sees it listed. `twins` are the logins that are kept twice.
 namespace PlimFill::VaultShelf {
 
 enum class View { all, oneTime, passkeys, check };
@@ -38,15 +34,15 @@ struct Section {
 
 /// By collection, those without one last; a view of some, or a search, is one section of single items.
 std::vector<Section> sections(const std::vector<PlimCore::KeptSecret>& items, View view, std::string_view query,
-                              const PlimCore::FillPolicy& policy, const PlimCore::PublicSuffixes& suffixes);
+                              const PlimCore::FillPolicy& policy, const LoginMerge::Groups& twins);
 /// How many items each view has.
-std::map<View, size_t> counts(const std::vector<PlimCore::KeptSecret>& items, const PlimCore::PublicSuffixes& suffixes);
+std::map<View, size_t> counts(const std::vector<PlimCore::KeptSecret>& items, const LoginMerge::Groups& twins);
 /// The names of the collections in use, in order.
 std::vector<std::string> collections(const std::vector<PlimCore::KeptSecret>& items);
 
-/// What can be told without the values, by the items' names.
+/// What can be told without looking at the passwords themselves, by the items' names.
 std::map<std::string, std::vector<PlimCore::VaultFinding>> findings(const std::vector<PlimCore::KeptSecret>& items,
-                                                                    const PlimCore::PublicSuffixes& suffixes);
+                                                                    const LoginMerge::Groups& twins);
 /// The items that a search finds by name, collection or place; a blank one finds all.
 std::vector<PlimCore::KeptSecret> matching(const std::vector<PlimCore::KeptSecret>& items, std::string_view query);
 /// Where an item is used, each as one word.

@@ -158,6 +158,11 @@ Groups twins(const std::vector<KeptSecret>& items, const std::map<std::string, s
   return groups;
 }
 
+Groups twins(PlimCore::SecretStore& store, const std::vector<KeptSecret>& items,
+             const PlimCore::PublicSuffixes& suffixes) {
+  return sameAccount(items, suffixes).empty() ? Groups() : twins(items, store.allValues(), suffixes);
+}
+
 StoredItem merged(const std::vector<StoredItem>& others, const StoredItem& target, int64_t keep) {
   VaultItem item = target.item;
   VaultValue value = VaultValue::of(target.value);

@@ -32,6 +32,9 @@ std::string_view hostOf(const PlimCore::WebOrigin& origin);
 /// hosts may be services of their own. `values` are the kept ones by their names.
 Groups twins(const std::vector<PlimCore::KeptSecret>& items, const std::map<std::string, std::string>& values,
              const PlimCore::PublicSuffixes& suffixes);
+/// The same of a store that holds these items. It reads values only where logins have an account in common.
+Groups twins(PlimCore::SecretStore& store, const std::vector<PlimCore::KeptSecret>& items,
+             const PlimCore::PublicSuffixes& suffixes);
 
 /// The target with all that the others hold, and at most `keep` earlier passwords, or as many as were in use. Agents
 /// get it only as far as they got each of them.

@@ -20,6 +20,7 @@
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimCore/Shared/SignInPlace.h"
+#include "PlimHost/Actions/Closing.h"
 #include "PlimHost/Actions/Opening.h"
 #include "PlimHost/Actions/VaultActs.h"
 #include "PlimHost/Browser/BrowserActs.h"
@@ -33,6 +34,7 @@
 #include "PlimHost/Reader/ElementActs.h"
 #include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/Menus.h"
+#include "PlimHost/Reader/PageScripts.h"
 #include "PlimHost/Reader/Prompts.h"
 #include "PlimHost/Reader/QuietActs.h"
 #include "PlimHost/Reader/TerminalInput.h"
@@ -67,6 +69,12 @@ std::vector<Desktop::Point> pointsOf(const Action& action) {
     if (target->point()) points.push_back({target->point()->x, target->point()->y});
   }
   return points;
+}
+
+/// The person sees for themselves what became of theirs.
+bool isForAgent() {
+  const PlimCore::Actor* by = PlimCore::Actor::current.get();
+  return by && by->isAgent();
 }
 
 /// What would seem to work without a display, and show nowhere.
@@ -146,6 +154,8 @@ void HostSink::perform(const Action& action) {
           [&](const Action::SetClipboard& it) { services_.clipboard.setText(it.text); },
           [&](const Action::Window& it) {
             ScreenOwner(services_.windows, services_.apps).checkHandsOff(it.id, policy);
+            const bool closes = std::holds_alternative<PlimCore::WindowCommand::Close>(it.command.value);
+            if (closes && isForAgent()) return closeWindow(services_.apps, services_.windows, it.id);
             WindowControl::perform(services_.windows, it.command, it.id);
           },
           [&](const Action::SetValue& it) { setValue(it); }, [&](const Action::AnswerPrompt& it) { answerPrompt(it); },
@@ -294,7 +304,7 @@ bool HostSink::typeChoice(const Action::SetValue& set) {
   const KeyboardOwner::Aim aim{keys->app};
   const auto bound = KeyboardOwner::aim.with(aim);
   const auto press = [&](int64_t down) {
-    for (int64_t i = 0; i < std::abs(down); i++, ++*aim.typed) {
+    for (int64_t i = 0; i < std::abs(down); i++, aim.course->typed++) {
       services_.input.press({down > 0 ? "down" : "up", {}});
     }
     return isTaken();
@@ -323,6 +333,7 @@ void HostSink::setValue(const Action::SetValue& set, bool staysBehind) {
       throw;
     }
   }
+  const auto bound = KeyboardOwner::aim.with({field->app});
   if (!field->selected) services_.input.perform({Action::Key{{"a", {"cmd"}}}});
   if (set.value.empty()) return services_.input.perform({Action::Key{{"delete", {}}}});
   perform({Action::Type{set.value}}, field->app);
@@ -347,6 +358,7 @@ void HostSink::open(const std::string& bundleID) {
 }
 
 void HostSink::open(const Action::OpenURL& address) {
+  if (isScript(address.url)) throw ActionFailed("that address is a script, which agents do not run in a browser");
   FileDisk(services_.policy).checkShown(address.url);
   openAddress(services_.reader, services_.keyboard, address);
 }
@@ -356,6 +368,7 @@ void HostSink::quit(const std::string& bundleID) {
   if (!app || !app->pid) throw ActionFailed("app " + bundleID + " is not running");
   refuseOurs(*app->pid);
   must(services_.apps.askToQuit(*app));
+  if (isForAgent()) awaitEnd(services_.apps, services_.windows, *app, services_.policy);
 }
 
 void HostSink::answerPrompt(const Action::AnswerPrompt& prompt) {
@@ -377,7 +390,8 @@ void HostSink::perform(const Action& action, const std::string& app) {
     if (!open.empty()) throw PlimCore::HandsOff(open.front().app);
   }
   const Moving moving{services_.reader};
-  const KeyboardOwner::Aim aim{app};
+  const KeyboardOwner::Aim* const outer = KeyboardOwner::aim.get();
+  const KeyboardOwner::Aim aim = outer && outer->app == app ? *outer : KeyboardOwner::Aim{app};
   const auto bound = KeyboardOwner::aim.with(aim);
   services_.owner.check();
   if (auto* type = action.as<Action::Type>()) return typeInFront(type->text, aim);
@@ -489,20 +503,21 @@ void HostSink::typeInFront(const std::string& text, const KeyboardOwner::Aim& ai
     awaitField(services_.reader, pressed_ + policy.agentSettleMax);
   }
   Keyboard keyboard{services_.input, text, showsMenu() || wantsKeys(services_.reader, text)};
-  int& typed = *aim.typed;
+  int& typed = aim.course->typed;
   const std::string_view lineEnd = lineEndOf(text),
                          before = std::string_view(text).substr(0, text.size() - lineEnd.size());
   for (std::string_view rest = before; !rest.empty();) {
-    services_.owner.check();
+    services_.owner.checkKeys();
     std::string_view piece = Base::first(rest, static_cast<size_t>(std::max<int64_t>(policy.typeChunk, 1)));
     const bool isLong = rest.size() > piece.size() && !keyboard.alone;
-    if (size_t much = isLong ? insertMuch(services_.reader, rest, aim.app, policy.typeInsertWait) : 0) {
+    const std::optional<Desktop::Element> field = isLong ? fieldInFront() : std::nullopt;
+    if (size_t much = field ? insertMuch(services_.reader, rest, *field, policy.typeInsertWait) : 0) {
       piece = rest.substr(0, much);
+      typed += static_cast<int>(Base::characters(piece));
       CallSteps::note({"insert", "ok"});
     } else {
-      typePiece(std::string(piece), keyboard);
+      typePiece(std::string(piece), keyboard, typed);
     }
-    typed += static_cast<int>(Base::characters(piece));
     rest.remove_prefix(piece.size());
   }
   // The answer tells what the text came to, also when Return takes it away.
@@ -517,19 +532,33 @@ void HostSink::typeInFront(const std::string& text, const KeyboardOwner::Aim& ai
   settle(services_.reader, mark, policy.typeKeyWait);
 }
 
-void HostSink::typePiece(const std::string& piece, Keyboard& keyboard) {
+/// What has the keyboard, in the window that the text is meant for: the person can go elsewhere at any time.
+std::optional<Desktop::Element> HostSink::fieldInFront() {
+  while (true) {
+    std::optional<Desktop::Element> field = focusedElement(services_.reader, std::nullopt);
+    if (services_.owner.hasStayed()) return field;
+    services_.owner.checkKeys();
+  }
+}
+
+/// `typed` counts what goes in without keys.
+void HostSink::typePiece(const std::string& piece, Keyboard& keyboard, int& typed) {
   const PlimCore::Policy& policy = services_.policy;
   const Typing with = typingInFront(services_.reader);
   if (!with.text || keyboard.alone) return typeKeys(piece, keyboard, with.lines);
   for (const PlimCore::TypedRun& run : PlimCore::typedRuns(piece)) {
+    const std::optional<Desktop::Element> field = fieldInFront();
     if (!run.isKey) {
-      bool landed = insert(services_.reader, run.text, policy.typeInsertWait);
+      const bool landed = field && insert(services_.reader, run.text, *field, policy.typeInsertWait);
       CallSteps::note({"insert", landed ? "ok" : "not_landed"});
+      if (landed) typed += static_cast<int>(Base::characters(run.text));
       if (landed) continue;
       keyboard.alone = true;
       keyboard.type(run.text);
       CallSteps::note({std::string(PlimCore::CallStep::keys), "sent"});
-    } else if (run.text != "\n" || !insertLineBreak(services_.reader)) {
+    } else if (run.text == "\n" && field && insertLineBreak(services_.reader, *field)) {
+      typed++;
+    } else {
       std::optional<std::string> mark = caret(services_.reader);
       services_.input.type(run.text);
       settle(services_.reader, mark, policy.typeKeyWait);
@@ -599,8 +628,7 @@ void HostSink::performQuietly(const Action& action, const std::optional<std::str
 
 std::shared_ptr<PlimCore::ShellJob> HostSink::startShell(const std::string& command,
                                                          const PlimCore::Environment& environment) {
-  const PlimCore::Actor* by = PlimCore::Actor::current.get();
-  if (by && by->isAgent() && PlimCore::touchesScreen(command, services_.policy)) {
+  if (isForAgent() && PlimCore::touchesScreen(command, services_.policy)) {
     if (isHidden(Selection::copied)) {
       throw ActionFailed(
           "what is in the clipboard is not for agents, and this command could read it; copy another text first");
@@ -693,18 +721,46 @@ void HostSink::conceal(const Action& action, const std::optional<std::string>& a
   }
 }
 
+bool HostSink::mayCarry(const Action& action, const Desktop::Element& on) {
+  const Action::Click* click = action.as<Action::Click>();
+  if (click && click->button == PlimCore::MouseButton::left) return !isField(click->at);
+  if (PlimCore::mayCarry(action)) return true;
+  const Action::Key* key = action.as<Action::Key>();
+  const Action::Type* type = action.as<Action::Type>();
+  const std::string name = key ? PlimCore::keyName(key->combo.key) : "";
+  const bool enters = name == "return" || name == "enter" || (type && type->text.find('\n') != std::string::npos);
+  if (!enters && !type && name != "space") return false;
+  // Return may save a form, and what is typed outside of fields presses buttons.
+  const std::string role = services_.reader.accessibility().read(on).ownRole();
+  return PlimCore::PersonPrompt::isField(role) ? enters && role != "AXTextArea" : true;
+}
+
 std::shared_ptr<const void> HostSink::watchTexts(const Action& action, const std::optional<std::string>& app) {
   const bool mayChange = action.as<Action::Type>() || action.as<Action::SetValue>() || action.as<Action::Drag>();
+  if (const auto* window = action.as<Action::Window>(); window && action.closesWindow()) {
+    const std::vector<Desktop::Window> all = services_.windows.windows(false);
+    const auto its = std::ranges::find(all, window->id, &Desktop::Window::number);
+    const auto program = its == all.end() ? std::nullopt : services_.reader.accessibility().application(its->pid);
+    if (program) texts_.checkWhole(program->program());  // the program may offer to save
+  }
   if (!mayChange && !pressesSomething(action)) return nullptr;
+  if (PlimCore::surfaceOf(action, app) == PlimCore::AgentSurface::browser) return nullptr;
+  std::vector<Desktop::Element> fields;
   try {
-    if (PlimCore::surfaceOf(action, app) == PlimCore::AgentSurface::browser) return nullptr;
-    const std::vector<Desktop::Element> fields = fieldsOf(action, app);
-    if (fields.empty()) return nullptr;
-    std::string written = PlimCore::writtenText(action);
-    if (written.empty()) written = services_.clipboard.note().value_or("");  // it may be pasted
-    return texts_.watch(fields, fields.back(), std::move(written));
+    fields = fieldsOf(action, app);
   } catch (const PlimCore::AgentError&) {
     return nullptr;  // whoever acts there learns why
+  }
+  if (fields.empty()) return nullptr;
+  refuseScripts(services_.reader, action, fields.back());
+  try {
+    std::string written = PlimCore::writtenText(action);
+    if (written.empty()) written = services_.clipboard.note().value_or("");  // it may be pasted
+    return texts_.watch(fields, fields.back(), std::move(written), [&] { return mayCarry(action, fields.back()); });
+  } catch (const ValueCarried&) {
+    throw;
+  } catch (const PlimCore::AgentError&) {
+    return nullptr;
   }
 }
 

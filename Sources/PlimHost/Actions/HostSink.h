@@ -77,6 +77,8 @@ class HostSink : public PlimCore::InputSink {
   std::vector<Desktop::Element> fieldsOf(const PlimCore::Action& action, const std::optional<std::string>& app);
   std::optional<Desktop::Element> elementAt(PlimCore::Target::Point at);
   bool isField(const PlimCore::Target& target);
+  /// Whether the step could bring elsewhere what is selected or stands in a text.
+  bool mayCarry(const PlimCore::Action& action, const Desktop::Element& on);
   void refuseHidden(const PlimCore::Target& from);
   void requireDisplay(const PlimCore::Action& action);
   void inBrowser(const PlimCore::Action& action, const std::optional<std::string>& app);
@@ -105,7 +107,8 @@ class HostSink : public PlimCore::InputSink {
   struct Keyboard;
   void leaveMenus(const PlimCore::Action& action);
   void typeInFront(const std::string& text, const KeyboardOwner::Aim& aim);
-  void typePiece(const std::string& piece, Keyboard& keyboard);
+  std::optional<Desktop::Element> fieldInFront();
+  void typePiece(const std::string& piece, Keyboard& keyboard, int& typed);
   void typeIntoCells(std::string_view text, Keyboard& keyboard);
   void typeKeys(const std::string& piece, Keyboard& keyboard, bool linesStay);
   void behind(const PlimCore::Action& action, const std::string& app);

@@ -4,8 +4,10 @@
 #include <functional>
 
 #include "Base/Files/JSONFile.h"
+#include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
-#include "PlimCore/Actions/Action.h"
+#include "PlimCore/Actions/ActionKinds.h"
+#include "PlimCore/Admission/YesBook.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Vault/SecretStore.h"
 #include "PlimHost/Approval/ApprovalsFile.h"
@@ -22,18 +24,21 @@
 namespace plim_host::Guards {
 namespace {
 
+using PlimCore::Action;
 using PlimCore::LaunchSetting;
 using PlimCore::LaunchSwitch;
 using PlimCore::ShellSettings;
 using PlimCore::VaultAgents;
 using PlimCore::VaultItem;
+using PlimCore::VaultPlace;
 using PlimWords::Phrase;
 using PlimWords::phrase;
 
 constexpr std::string_view commands = "shell.commands.", keys = "agentKeys.";
 constexpr std::string_view vaultScope = "vaultScope.", vaultHold = "vaultHold.", vaultPlain = "vaultPlain.";
 constexpr std::string_view vaultGroup = "vaultGroup.";  // with ITEM/GROUP behind it
-constexpr std::string_view shown = "secrets.shown.";
+constexpr std::string_view vaultPlace = "vaultPlace.";  // with ITEM/PLACE behind it, the place as JSON
+constexpr std::string_view shown = "secrets.shown.", members = "vaultMember.";
 
 Base::JSONFile<std::vector<Loosened>> file() {
   return PlimCore::PlimFolder::file<std::vector<Loosened>>("loosened.json");
@@ -111,11 +116,12 @@ const std::vector<Guard>& guards() {
   return all;
 }
 
+/// Of a thing that the agent key reaches.
+std::string guardOf(const std::string& key, const std::string& thing) { return std::string(keys) + key + "." + thing; }
+
 void addKeys(Levels& levels) {
   for (const PlimMCP::AgentKeys::Key& key : keyFile().load()) {
-    for (const std::string& each : AgentKeyFile::thingsIn(key.reach)) {
-      levels[std::string(keys) + key.id + "." + each] = {1};
-    }
+    for (const std::string& each : AgentKeyFile::thingsIn(key.reach)) levels[guardOf(key.id, each)] = {1};
   }
 }
 
@@ -152,14 +158,22 @@ bool has(const std::vector<std::string>& groups, const std::string& group) {
   return std::ranges::any_of(groups, [&](const std::string& each) { return Base::same(each, group); });
 }
 
-/// The item, and the group.
-std::pair<std::string, std::string> groupPart(const std::string& rest) {
+/// The item, and its group or place.
+std::pair<std::string, std::string> itemPart(const std::string& rest) {
   const size_t slash = rest.find('/');
   return {rest.substr(0, slash), rest.substr(slash + 1)};
 }
 
 std::string guardOf(const VaultItem& item, const std::string& group) {
   return std::string(vaultGroup) + item.name + "/" + group;
+}
+
+std::string guardOf(const PlimVault::DeviceKey& member) {
+  return std::string(members) + Base::hex(member.signing.bytes);
+}
+
+std::string guardOf(const std::string& login, const VaultPlace& place) {
+  return std::string(vaultPlace) + login + "/" + Base::toJSON(place).encoded();
 }
 
 /// What agents may do with an item of the vault. `reached` are the groups that agent keys open.
@@ -170,6 +184,9 @@ Levels levelsOf(const VaultItem& item, const std::vector<std::string>& reached) 
       {std::string(vaultPlain) + item.name, {item.plain}}};
   for (const std::string& group : item.collections) {
     if (has(reached, group)) levels[guardOf(item, group)] = {1};
+  }
+  if (item.kind.login()) {
+    for (const VaultPlace& place : item.places) levels[guardOf(item.name, place)] = {1};
   }
   return levels;
 }
@@ -192,6 +209,78 @@ void putBack(VaultItem& item, const std::string& group, const std::string& left)
   std::erase(item.collections, group);
   for (const std::string_view each : Base::split(left, '\n')) item.collections.emplace_back(each);
   item.collections = VaultItem::collectionNames(item.collections);
+}
+
+std::exception_ptr thrownBy(const std::function<void()>& work) {
+  try {
+    work();
+  } catch (...) {
+    return std::current_exception();
+  }
+  return nullptr;
+}
+
+/// What an allowed step opens for good.
+struct Opening {
+  std::optional<std::string> key = {};     ///< the agent key that reaches more
+  PlimMCP::AgentKeys::Reach reach = {};    ///< what it reaches then
+  std::optional<std::string> keeps = {};   ///< an item that may be new
+  std::function<void(VaultItem&)> change;  ///< what becomes of each item of the vault
+};
+
+Opening regrouping(const Action::GroupSecrets& it) {
+  return {.change = [it](VaultItem& item) {
+    VaultItem now = item;
+    for (const auto& [group, names] : it.groups) {
+      if (has(names, item.name)) now.collections.push_back(group);
+    }
+    if (now.collections == item.collections) return;
+    for (const auto& [group, names] : it.leaving) {
+      if (has(names, item.name)) std::erase(now.collections, group);
+    }
+    now.collections = VaultItem::collectionNames(now.collections);
+    item = std::move(now);
+  }};
+}
+
+Opening openingOf(const PlimCore::StepQuestion& step) {
+  using Base::OneOf;
+  const auto* agent = std::get_if<PlimCore::Actor::Agent>(&step.by.value);
+  const std::optional<std::string> own = agent ? PlimMCP::keyOf(agent->credential) : std::nullopt;
+  return std::visit(
+      Base::ByKind{
+          // They are over once they are done.
+          [](const PlimCore::InputAction auto&) { return Opening(); },
+          [](const OneOf<Action::OpenApp, Action::OpenURL, Action::FocusApp, Action::QuitApp, Action::Window> auto&) {
+            return Opening();
+          },
+          [](const OneOf<Action::SetValue, Action::SetClipboard, Action::Shell, Action::AnswerPrompt> auto&) {
+            return Opening();
+          },
+          [](const OneOf<Action::PullFile, Action::PushFile, Action::AttachFile> auto&) { return Opening(); },
+          // The agent reaches less, or a value that was nobody's before.
+          [](const OneOf<Action::ForgetSecret, Action::GiveBackSecrets, Action::MakePassword> auto&) {
+            return Opening();
+          },
+          // It lands in a group that agent keys open, or on the list of this one.
+          [&](const OneOf<Action::KeepSecret, Action::KeepFile> auto& it) {
+            return Opening{own, {.items = {it.name}}, it.name, [name = it.name](VaultItem& item) {
+                             if (item.name != name) return;
+                             std::ranges::copy(reachedGroups(), std::back_inserter(item.collections));
+                             item.collections = VaultItem::collectionNames(item.collections);
+                           }};
+          },
+          [&](const Action::TakeSecrets& it) {
+            Opening opening{.key = own};
+            for (const auto& [name, groups] : it.items) opening.reach.items.push_back(name);
+            return opening;
+          },
+          [](const Action::SetKeyNames& it) { return Opening{.key = it.key, .reach = {.names = it.on}}; },
+          [](const Action::SetPlain& it) {
+            return Opening{.change = [it](VaultItem& item) { item.plain |= it.on && has(it.names, item.name); }};
+          },
+          [](const Action::GroupSecrets& it) { return regrouping(it); }},
+      step.action.value);
 }
 
 Level levelOf(const Levels& levels, const std::string& guard) {
@@ -241,6 +330,28 @@ void note(const Levels& before, const Levels& now, const std::optional<std::stri
   });
 }
 
+void noting(const std::optional<std::string>& by, const std::function<void()>& change) {
+  const Levels before = levels();
+  const std::exception_ptr thrown = thrownBy(change);
+  note(before, levels(), by);
+  if (thrown) std::rethrow_exception(thrown);
+}
+
+void noting(const std::optional<std::string>& by, PlimCore::SecretStore& vault, const std::vector<std::string>& names,
+            const std::function<void()>& change) {
+  const std::vector<PlimCore::KeptSecret> before = vault.items();
+  const std::exception_ptr thrown = thrownBy(change);
+  const std::exception_ptr unread = thrownBy([&] {
+    const std::vector<PlimCore::KeptSecret> now = vault.items();
+    for (const std::string& name : names) {
+      const PlimCore::KeptSecret* was = PlimCore::current(before, name);
+      const PlimCore::KeptSecret* is = PlimCore::current(now, name);
+      if (was && is) note(was->item, is->item, by);
+    }
+  });
+  if (thrown || unread) std::rethrow_exception(thrown ? thrown : unread);
+}
+
 void note(const VaultItem& before, const VaultItem& now, const std::optional<std::string>& by) {
   const std::vector<std::string> reached = reachedGroups();
   Levels was = levelsOf(before, reached);
@@ -250,24 +361,35 @@ void note(const VaultItem& before, const VaultItem& now, const std::optional<std
   note(was, is, by);
 }
 
-void noteAllowed(const PlimCore::Action& action, PlimCore::SecretStore& vault, const std::optional<std::string>& by) {
-  const auto* moved = action.as<PlimCore::Action::GroupSecrets>();
-  if (!moved) return;
+void noteAllowed(const PlimCore::StepQuestion& step, PlimCore::SecretStore& vault,
+                 const std::optional<std::string>& by) {
   try {
-    for (const PlimCore::KeptSecret& each : vault.items()) {
+    const Opening opening = openingOf(step);
+    if (opening.key) {
+      const Levels before = levels();
+      Levels now = before;
+      for (const std::string& each : AgentKeyFile::thingsIn(opening.reach)) now[guardOf(*opening.key, each)] = {1};
+      note(before, now, by);
+    }
+    if (!opening.change) return;
+    std::vector<PlimCore::KeptSecret> items = vault.items();
+    if (opening.keeps && !current(items, *opening.keeps)) items.push_back(PlimCore::KeptSecret::value(*opening.keeps));
+    for (const PlimCore::KeptSecret& each : items) {
       VaultItem now = each.item;
-      for (const auto& [group, names] : moved->groups) {
-        if (std::ranges::find(names, now.name) != names.end()) now.collections.push_back(group);
-      }
-      for (const auto& [group, names] : moved->leaving) {
-        if (std::ranges::find(names, now.name) != names.end()) std::erase(now.collections, group);
-      }
-      now.collections = VaultItem::collectionNames(now.collections);
-      if (now.collections != each.item.collections) note(each.item, now, by);
+      opening.change(now);
+      if (now != each.item) note(each.item, now, by);
     }
   } catch (const std::exception& error) {
-    logLine("not noted who moved items of the vault: " + std::string(error.what()));
+    logLine("not noted who opened what of the vault: " + std::string(error.what()));
   }
+}
+
+void noteMember(const PlimVault::DeviceKey& member, const std::optional<std::string>& by) {
+  note(Levels(), {{guardOf(member), {1}}}, by);
+}
+
+void notePlace(const std::string& login, const VaultPlace& place, const std::optional<std::string>& by) {
+  note(Levels(), {{guardOf(login, place), {1}}}, by);
 }
 
 void noteShown(const std::string& value, const std::optional<std::string>& by) {
@@ -278,14 +400,12 @@ void noteShown(const std::string& value, const std::optional<std::string>& by) {
 }
 
 void allow(const std::string& command, const std::optional<std::string>& by) {
-  const Levels before = levels();
-  ShellFile::allow(command);
-  note(before, by);
+  noting(by, [&] { ShellFile::allow(command); });
 }
 
 bool concernsVault(const Loosened& guard) {
   return behind(guard, vaultScope) || behind(guard, vaultHold) || behind(guard, vaultPlain) ||
-         behind(guard, vaultGroup);
+         behind(guard, vaultGroup) || behind(guard, vaultPlace);
 }
 
 std::vector<Loosened> loosenedBy(const std::string& device, const std::vector<PlimCore::KeptSecret>* items) {
@@ -303,6 +423,17 @@ std::vector<Loosened> loosenedBy(const std::string& device, const std::vector<Pl
   return all;
 }
 
+std::vector<PlimVault::E2EStore::Seat> letInBy(const std::string& device,
+                                               const std::vector<PlimVault::E2EStore::Seat>& seats) {
+  const std::vector<Loosened> all = file().loadClosed(logStanding);
+  std::vector<PlimVault::E2EStore::Seat> its;
+  std::ranges::copy_if(seats, std::back_inserter(its), [&](const auto& seat) {
+    const auto noted = std::ranges::find(all, guardOf(seat.key), &Loosened::guard);
+    return noted != all.end() && noted->by == device;
+  });
+  return its;
+}
+
 Phrase nameOf(const Loosened& guard) {
   const auto known = std::ranges::find(guards(), guard.guard, &Guard::id);
   if (known != guards().end()) return known->name;
@@ -311,8 +442,12 @@ Phrase nameOf(const Loosened& guard) {
   if (const auto item = behind(guard, vaultHold)) return phrase("'%@' 값을 다시 묻지 않고 쓰기", *item);
   if (const auto item = behind(guard, vaultPlain)) return phrase("'%@' 값을 가리지 않기", *item);
   if (const auto rest = behind(guard, vaultGroup)) {
-    const auto [item, group] = groupPart(*rest);
+    const auto [item, group] = itemPart(*rest);
     return phrase("에이전트 열쇠가 여는 모음 '%@'에 든 '%@'", group, item);
+  }
+  if (const auto rest = behind(guard, vaultPlace)) {
+    const auto [login, place] = itemPart(*rest);
+    return phrase("'%@'에서 쓰는 로그인 '%@'", Base::fromJSON<VaultPlace>(Base::JSON::parse(place)).text(), login);
   }
   if (const auto digest = behind(guard, shown)) {
     const auto values = SecretsFile::rules().shown.value_or(std::vector<PlimCore::ShownValue>());
@@ -337,8 +472,15 @@ void tighten(const Loosened& guard, PlimCore::SecretStore* vault) {
   if (!concernsVault(guard)) return;
   if (!vault) throw std::runtime_error("the vault could not be opened");
   if (const auto rest = behind(guard, vaultGroup)) {
-    const auto [name, group] = groupPart(*rest);
+    const auto [name, group] = itemPart(*rest);
     describeAnew(*vault, name, [&](VaultItem& item) { putBack(item, group, guard.text.value_or("")); });
+    return;
+  }
+  if (const auto rest = behind(guard, vaultPlace)) {
+    const std::string name = itemPart(*rest).first;
+    describeAnew(*vault, name, [&](VaultItem& item) {
+      std::erase_if(item.places, [&](const VaultPlace& each) { return guardOf(name, each) == guard.guard; });
+    });
     return;
   }
   describeAnew(*vault, guard.guard.substr(guard.guard.find('.') + 1), [&](VaultItem& item) {

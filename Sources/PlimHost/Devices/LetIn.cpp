@@ -50,8 +50,10 @@ LetIn LetIn::by(const PlimCore::DeviceRoster::Device& device, const Seats& seats
   // A device that was forgotten may have left its name to another one.
   const bool isAnothers = std::ranges::any_of(
       PairingStore::known(), [&](const auto& each) { return each.name == device.name && each.key != device.key; });
+  const Seats given = Guards::letInBy(device.key, seats);
   std::ranges::copy_if(seats, std::back_inserter(all.seats), [&](const auto& each) {
-    return !isAnothers && !each.thisMac && !each.recovery && each.name == device.name;
+    const bool isOwn = !isAnothers && each.name == device.name;
+    return !each.thisMac && !each.recovery && (isOwn || std::ranges::find(given, each) != given.end());
   });
   return all;
 }

@@ -22,7 +22,7 @@ struct LetIn {
   std::vector<Agent> signIns;
   std::vector<Agent> handoffs;  ///< keys of programs that hand secrets over
   std::vector<Guards::Loosened> guards;
-  Seats seats;  ///< its own in the shared vault, which knows it by its name
+  Seats seats;  ///< in the shared vault: its own, which is known by its name, and those that it let in
 
   /// `seats` are all of the shared vault, `items` those of the vault; null when they could not be read.
   static LetIn by(const PlimCore::DeviceRoster::Device& device, const Seats& seats,

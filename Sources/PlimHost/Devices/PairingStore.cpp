@@ -5,9 +5,11 @@
 #include <algorithm>
 #include <cerrno>
 
+#include "Base/Text/Coding.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Log/StandingTrouble.h"
+#include "System/Crypto/Digest.h"
 
 namespace plim_host::PairingStore {
 namespace {
@@ -74,6 +76,8 @@ std::optional<Base::Date> devicesChanged() {
   return access(file.path().c_str(), R_OK) == 0 ? file.changed() : std::nullopt;
 }
 
+std::string keptCode(const std::string& code) { return Base::hex(System::sha256(code)); }
+
 std::optional<Offer> offer() {
   try {
     return offerFile().read();
@@ -82,7 +86,7 @@ std::optional<Offer> offer() {
   }
 }
 
-void save(const Offer& offer) { offerFile().write(offer); }
+void save(const Offer& offer) { offerFile().write({keptCode(offer.code), offer.until}); }
 
 void removeOffer() { offerFile().remove(); }
 

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "Base/Files/Files.h"
@@ -31,7 +32,9 @@ void dropForgotten(const std::string& key);
 /// When another program may have changed the list; missing without a file that can be read.
 std::optional<Base::Date> devicesChanged();
 
-/// Missing also when its file cannot be read.
+/// As the file has it, which agents could open in an editor: nobody pairs with what stands there.
+std::string keptCode(const std::string& code);
+/// With its code as it is kept. Missing also when its file cannot be read.
 std::optional<Offer> offer();
 /// Throws FileError.
 void save(const Offer& offer);

@@ -95,23 +95,43 @@ void InputPoster::perform(const Action& action) {
   throw InputError(std::string(Base::textOf(action.name())) + " is not an input action");
 }
 
+/// `send` gets where the keys may go, and answers whether they went there. The keyboard can go elsewhere until then:
+/// all is looked at again, and an agent whose window has it no more learns that.
+template <class Send>
+void InputPoster::sendKeys(Send send) {
+  constexpr int tries = 5;
+  for (int i = 0; i < tries; i++) {
+    if (send(owner_ ? owner_->checkKeys() : std::nullopt)) return;
+  }
+  must(false);
+}
+
 void InputPoster::type(std::string_view text) {
-  ask();
-  must(input_.type(text));
+  while (!text.empty()) {
+    sendKeys([&](const std::optional<Desktop::Keyboard>& there) {
+      if (!there) must(input_.type(text));
+      const size_t sent = there ? input_.typeAt(*there, text) : text.size();
+      if (const KeyboardOwner::Aim* meant = KeyboardOwner::aim.get()) {
+        meant->course->typed += static_cast<int>(Base::characters(text.substr(0, sent)));
+      }
+      text.remove_prefix(sent);
+      return sent > 0;
+    });
+  }
 }
 
 void InputPoster::press(const PlimCore::KeyCombo& combo) {
   std::optional<uint16_t> code = KeyCodes::code(combo.key);
   if (!code) throw InputError("unknown key \"" + combo.key + "\"; a key is " + KeyCodes::names());
   uint64_t modifiers = KeyCodes::modifiers(combo.modifiers);
-  ask();
   // Which of them take Shift differs from layout to layout.
-  if (const std::optional<std::string> sign = signOf(combo)) {
-    must(input_.type(*sign));
-    return input_.settle();
-  }
-  must(input_.key(*code, true, modifiers));
-  must(input_.key(*code, false, modifiers));
+  const std::optional<std::string> sign = signOf(combo);
+  sendKeys([&](const std::optional<Desktop::Keyboard>& there) {
+    if (there) return sign ? input_.typeAt(*there, *sign) > 0 : input_.keyAt(*there, *code, modifiers);
+    must(sign ? input_.type(*sign) : input_.key(*code, true, modifiers));
+    return true;
+  });
+  if (!sign) must(input_.key(*code, false, modifiers));
   input_.settle();
 }
 

@@ -46,6 +46,8 @@ class InputPoster : public PlimCore::InputSink {
 
  private:
   void ask() const;
+  template <class Send>
+  void sendKeys(Send send);
   void click(const PlimCore::Action::Click& click);
   void drag(const PlimCore::Action::Drag& drag);
   void show(PlimCore::DesktopAction action);

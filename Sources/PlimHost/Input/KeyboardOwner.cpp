@@ -5,7 +5,6 @@
 
 #include "Base/Threads/Within.h"
 #include "Desktop/Apps/Apps.h"
-#include "Desktop/Input/Input.h"
 #include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimHost/Input/KeyCodes.h"
@@ -17,6 +16,9 @@ using Desktop::Window;
 
 // In seconds.
 constexpr double nextLook = 0.02;
+constexpr double change = 0.3;    // that the keyboard may take from one window to the next
+constexpr double news = 0.1;      // until all that the person did before is known here
+constexpr double beginning = 1;   // that a step may take to its first key
 constexpr double opening = 1;     // that a menu may take to come up after a step
 constexpr double forgotten = 60;  // without the person's hands, and a menu is nobody's any more
 
@@ -39,7 +41,7 @@ void KeyboardOwner::check() {
   const PlimCore::Actor* agent = agentNow();
   const Aim* meant = aim.get();
   if (!agent && !meant) return;
-  const int typed = meant ? *meant->typed : 0;
+  const int typed = meant ? meant->course->typed : 0;
   if (Base::currentStop().stop_requested() || (agent && !agent->holds())) throw PlimCore::AgentStopped();
   if (meant) {
     const std::optional<Desktop::App> front = apps_.front();
@@ -64,6 +66,45 @@ void KeyboardOwner::check() {
     }
   }
   noteStep(who);
+}
+
+std::optional<Desktop::Keyboard> KeyboardOwner::checkKeys() {
+  const Aim* meant = aim.get();
+  if (!agentNow() && !meant) return std::nullopt;
+  // Looked at first: what the keyboard goes to after the check would pass for what was checked.
+  Desktop::Keyboard now = input_.keyboard();
+  const bool isSettled = now.window || Base::within(change, nextLook, [&] { return (now = input_.keyboard()).window; });
+  check();
+  if (!meant) return now;
+  if (!isSettled) throw PlimCore::FocusChanged(meant->app, std::nullopt, meant->course->typed);
+  keepToWindow(*meant, now);
+  return now;
+}
+
+bool KeyboardOwner::hasStayed() {
+  const Aim* meant = aim.get();
+  return !meant || input_.keyboard() == meant->course->keys;
+}
+
+/// Agents begin only while the person's hands rest, so a press just before the first key has come since, and what is in
+/// front may be theirs. Later a key can bring up another window of the same application, and what follows is meant for
+/// that; but one that came up while the person did something is theirs.
+void KeyboardOwner::keepToWindow(const Aim& meant, const Desktop::Keyboard& now) {
+  Aim::Course& course = *meant.course;
+  const bool isFirst = course.window == 0;
+  if (!isFirst && course.window != now.window) Base::pause(Base::monotonicClock(), news);
+  {
+    Base::Monitor::Hold hold(monitor_);
+    if (isFirst && agentNow() && pressed_ > clock_.now() - beginning) {
+      throw PlimCore::PersonActive("has the keyboard now");
+    }
+    if (!isFirst && course.window != now.window && pressed_ >= course.looked) {
+      throw PlimCore::FocusChanged(meant.app, meant.app, course.typed);
+    }
+  }
+  course.window = now.window;
+  course.looked = clock_.now();
+  course.keys = now;
 }
 
 std::vector<Window> KeyboardOwner::ownMenus() {

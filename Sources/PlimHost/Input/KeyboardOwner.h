@@ -11,12 +11,12 @@
 #include "Base/Threads/Bound.h"
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
+#include "Desktop/Input/Input.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Session/Interfaces.h"
 
 namespace Desktop {
 class Apps;
-class Input;
 }  // namespace Desktop
 
 namespace plim_host {
@@ -25,10 +25,16 @@ namespace plim_host {
 /// open takes it from every window. Any thread.
 class KeyboardOwner {
  public:
-  /// For which application the input of the running step is, and how many characters have gone in.
+  /// For which application the input of the running step is.
   struct Aim {
+    struct Course {
+      int typed = 0;             ///< characters that have gone in
+      uint32_t window = 0;       ///< of the application, into which they go
+      double looked = 0;         ///< when that was last settled
+      Desktop::Keyboard keys{};  ///< as it was then
+    };
     std::string app;
-    std::shared_ptr<int> typed = std::make_shared<int>(0);
+    std::shared_ptr<Course> course = std::make_shared<Course>();
   };
   static const Base::Bound<Aim> aim;
 
@@ -40,6 +46,10 @@ class KeyboardOwner {
   /// To be asked before each piece of what is sent. Throws a PlimCore::AgentError when it would go elsewhere than it is
   /// meant to, and when agents are stopped. Menus that other agents left open, or that the person has forgotten, close.
   void check();
+  /// The same for keys. They are to go out only as long as the keyboard is there; missing where no agent sends them.
+  std::optional<Desktop::Keyboard> checkKeys();
+  /// Whether the keyboard is still where the last of these checks of the running step found it.
+  bool hasStayed();
 
   /// The open menus of the agent that makes the running call, from front to back. Tell this before a step that may open
   /// one.
@@ -66,6 +76,7 @@ class KeyboardOwner {
     std::optional<std::string> agent;  ///< that opened it; missing for the person's
   };
 
+  void keepToWindow(const Aim& meant, const Desktop::Keyboard& now);
   std::vector<Desktop::Window> look();
   void noteStep(const std::string& agent);
   bool staysWatching();

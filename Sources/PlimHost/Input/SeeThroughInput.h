@@ -35,6 +35,11 @@ class SeeThroughInput : public Desktop::Input {
   void settle() override { input_->settle(); }
   void keepComposed() override { input_->keepComposed(); }
   bool type(std::string_view text) override { return input_->type(text); }
+  Desktop::Keyboard keyboard() override { return input_->keyboard(); }
+  bool keyAt(const Desktop::Keyboard& there, uint16_t code, uint64_t modifiers) override {
+    return input_->keyAt(there, code, modifiers);
+  }
+  size_t typeAt(const Desktop::Keyboard& there, std::string_view text) override { return input_->typeAt(there, text); }
   std::shared_ptr<const void> prepare(std::string_view text) override { return input_->prepare(text); }
   std::optional<Desktop::Point> pointer() override { return input_->pointer(); }
   std::vector<Desktop::HotKey> hotKeys() override { return input_->hotKeys(); }

@@ -3,12 +3,14 @@
 #include <fmt/format.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <map>
 
 #include "Base/Files/OwnWrites.h"
 #include "Base/Random.h"
 #include "Base/Threads/Monitor.h"
+#include "Base/UnlessEmpty.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "System/Net/Stream.h"
 #include "System/Processes/Programs.h"
@@ -91,7 +93,8 @@ std::string answer(const Services& services, Passes& passes, const System::Local
   if (call.method == asks) {
     if (!isOwn()) return "";
     const Base::Monitor::Hold alone(passes.asking);  // an agent can run as many as it likes
-    return services.agrees(call.bytes) ? passes.make(call.from, true) : "";
+    const std::optional<std::string> by = services.agrees(call.bytes);
+    return by ? passes.make(call.from, true) + " " + *by : "";
   }
   note(services, passes, call);
   return "";
@@ -99,26 +102,31 @@ std::string answer(const Services& services, Passes& passes, const System::Local
 
 }  // namespace
 
-std::optional<std::string> refusal(const std::string& command, bool isLooser) {
+Leave take(const std::string& command, bool isLooser) {
   constexpr const char* persons =
       "plim's options are the person's: they run this in a terminal of their own, or use a phone.";
   const bool isAgents = System::isInAgentShell(getpid());
-  if (isAgents && !isLooser) return persons;
+  if (isAgents && !isLooser) return {persons};
+  Leave leave;
   try {
     std::string pass = say(isLooser ? loosens : runs, command);
     if (pass.empty()) {
       fmt::print(stderr, "An agent may have run this. plim asks you first, in its panel or on your phone.\n");
       pass = say(asks, command);
+      const size_t space = std::min(pass.find(' '), pass.size());
+      leave.by = Base::unlessEmpty(pass.substr(std::min(space + 1, pass.size())));
+      pass.resize(space);
     }
     if (pass.empty()) {
-      return "Nothing was done: nobody said yes. Where plim cannot ask you, wait until its agents rest, and use a "
-             "terminal in which none has worked.";
+      return {
+          "Nothing was done: nobody said yes. Where plim cannot ask you, wait until its agents rest, and use a "
+          "terminal in which none has worked."};
     }
     tellOfWrites(pass);
   } catch (const System::NetError&) {
-    if (isAgents) return persons;  // no host runs
+    if (isAgents) return {persons};  // no host runs
   }
-  return std::nullopt;
+  return leave;
 }
 
 std::unique_ptr<System::LocalLine> give(Services services) {

@@ -11,14 +11,19 @@
 /// person runs counts at once, and where an agent may have run it the host asks the person.
 namespace plim_host::CommandLeave {
 
+struct Leave {
+  std::optional<std::string> refusal;  ///< why the command must not go on
+  std::optional<std::string> by = {};  ///< the key of the paired device on which the person said yes
+};
 /// For a sub-command, before it does anything. `loosens`: agents may do more afterwards, or somebody more may come in.
-/// Waits for the person where they have to be asked. Gives why the command must not go on; from then on the host knows
-/// what this process writes.
-std::optional<std::string> refusal(const std::string& command, bool loosens);
+/// Waits for the person where they have to be asked. From then on the host knows what this process writes.
+Leave take(const std::string& command, bool loosens);
 
 struct Services {
-  std::function<bool(pid_t)> isAgents;                     ///< whether an agent may have run the process
-  std::function<bool(const std::string& command)> agrees;  ///< asks the person, and waits for them
+  std::function<bool(pid_t)> isAgents;  ///< whether an agent may have run the process
+  /// Asks the person, and waits for them. Missing for a no; else the key of the paired device on which they said yes,
+  /// empty where it was none.
+  std::function<std::optional<std::string>(const std::string& command)> agrees;
   /// Whether a file of plim's with these bytes lets agents do more, or somebody more in. None are no file.
   std::function<bool(const std::string& file, const std::string& bytes)> loosens;
   std::function<void(const std::string&)> log;

@@ -234,21 +234,21 @@ void SettingsGuard::ask(const std::string& name, const Found& changed, const Tex
   }
   const Base::Unbound own;  // the person may take longer than the call that looked
   asking_.start([this, name, changed = changed, before, kept]() mutable {
-    bool isAgreed = false;
+    std::optional<Yes> agreed;
     try {
-      isAgreed = agrees(name, changed, before, kept);
+      agreed = agrees(name, changed, before, kept);
     } catch (const std::exception& error) {
       services_.log(name + ": " + error.what());
     }
     Base::Monitor::Hold hold(monitor_);
-    if (isAgreed) seeLast(name);
+    if (agreed) seeLast(name);
     asked_.erase(name);
     const auto later = later_.extract(name);
     Known& known = known_[name];
-    if (!isAgreed) return services_.log(name + ": stays as it was");
+    if (!agreed) return services_.log(name + ": stays as it was");
     if (known.text != before) return services_.log(name + ": stays as the person has set it since");
     known = {{changed.text.bytes, before.link, {}}, ""};
-    put(services_.folder / name, known.text);
+    (*agreed)([&, text = known.text] { put(services_.folder / name, text); });
     if (!kept.empty()) Base::removeFile(kept);
     services_.log(name + ": counts as it was changed, as the person agreed");
     if (later) ask(name, later.mapped().changed, known.text, later.mapped().kept);
@@ -265,20 +265,22 @@ void SettingsGuard::seeLast(const std::string& name) {
 }
 
 /// Asks the person, once nobody writes the changed file any more.
-bool SettingsGuard::agrees(const std::string& name, Found& changed, const Text& before, const Base::Path& kept) const {
+std::optional<SettingsGuard::Yes> SettingsGuard::agrees(const std::string& name, Found& changed, const Text& before,
+                                                        const Base::Path& kept) const {
   constexpr double longest = 60;
   if (changed.text.bytes && !kept.empty()) {
     Base::Settled done = Base::readSettled(kept, Base::monotonicClock().now() + longest);
-    if (done.isWritten) return false;
+    if (done.isWritten) return std::nullopt;
     changed.text.bytes = std::move(done.bytes);
   }
-  if (changed.text.bytes == before.bytes && !changed.text.unreadable) return false;  // it came to nothing
+  if (changed.text.bytes == before.bytes && !changed.text.unreadable) return std::nullopt;  // it came to nothing
   Change change{name, SettingsChange::loosened(name, before.bytes, changed.text.bytes), std::nullopt,
                 kept.filename().string()};
   if (!changed.text.unreadable) {
     change.difference = SettingsChange::difference(name, before.bytes, changed.text.bytes);
   }
-  return services_.agrees(change) && change.difference;
+  auto agreed = services_.agrees(change);
+  return change.difference ? agreed : std::nullopt;
 }
 
 bool SettingsGuard::loosens(const std::string& name, const std::string& bytes) {

@@ -24,11 +24,13 @@ class SettingsGuard {
     std::optional<std::string> difference;   ///< all of it; missing when no card can show it, and nobody can agree
     std::string kept;                        ///< the name of the changed file now; empty when it was taken away
   };
+  using Yes = std::function<void(const std::function<void()>& put)>;
   struct Services {
     Base::Path folder;
     /// Whether an agent may have done what happened so many seconds ago.
     std::function<bool(double ago)> isAgentAtWork;
-    std::function<bool(const Change&)> agrees;  ///< asks the person, and waits for them
+    /// Asks the person, and waits for them. Missing for a no; else it runs what puts the file in place.
+    std::function<std::optional<Yes>(const Change&)> agrees;
     std::function<void(const std::string&)> log;
   };
   explicit SettingsGuard(Services services);
@@ -71,7 +73,7 @@ class SettingsGuard {
   void put(const Base::Path& file, const Text& text) const;
   void flush(const Base::Path& folder) const;
   void ask(const std::string& name, const Found& changed, const Text& before, const Base::Path& kept) HOLDING(monitor_);
-  bool agrees(const std::string& name, Found& changed, const Text& before, const Base::Path& kept) const;
+  std::optional<Yes> agrees(const std::string& name, Found& changed, const Text& before, const Base::Path& kept) const;
 
   const Services services_;
   Base::Monitor monitor_;

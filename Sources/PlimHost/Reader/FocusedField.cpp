@@ -17,14 +17,6 @@ namespace plim_host {
 
 namespace {
 
-/// The address of the page that an element lies in, "about:blank" when the page tells none; missing outside of pages.
-std::optional<std::string> pageOf(AXReader& reader, const Desktop::Element& element) {
-  std::optional<Desktop::Element> page = enclosing(reader, element, {"AXWebArea"});
-  if (!page) return std::nullopt;
-  std::string address = reader.accessibility().pageAddress(*page).value;
-  return address.empty() ? "about:blank" : address;
-}
-
 /// A field in a page never counts as the browser's own.
 std::optional<PlimCore::SignInPlace> placeOf(const std::optional<std::string>& page,
                                              const std::optional<std::string>& bundle, const std::string& window) {
@@ -49,6 +41,13 @@ std::string windowOf(AXReader& reader, pid_t pid) {
 }
 
 }  // namespace
+
+std::optional<std::string> pageOf(AXReader& reader, const Desktop::Element& element) {
+  std::optional<Desktop::Element> page = enclosing(reader, element, {"AXWebArea"});
+  if (!page) return std::nullopt;
+  std::string address = reader.accessibility().pageAddress(*page).value;
+  return address.empty() ? "about:blank" : address;
+}
 
 std::optional<PlimCore::SignInPlace> FocusedField::place() const { return placeOf(page, bundle, window); }
 

@@ -31,6 +31,8 @@ struct FocusedField {
   bool operator==(const FocusedField&) const = default;
 };
 
+/// The address of the page that an element lies in, "about:blank" when the page tells none; missing outside of pages.
+std::optional<std::string> pageOf(AXReader& reader, const Desktop::Element& element);
 /// What has the keyboard there, or in the application in front.
 std::optional<Desktop::Element> focusedElement(AXReader& reader, const std::optional<std::string>& app);
 /// In the application with that bundle id, else in the one in front, also when the named one does not run: what is

@@ -77,17 +77,14 @@ bool takesLines(AXReader& reader, const Element& element) {
   return reader.accessibility().read(element).ownRole() == "AXTextArea";
 }
 
-bool insertLineBreak(AXReader& reader) {
-  auto element = focused(reader);
-  return element && takesLines(reader, *element) && insert(reader, "\n", *element, 0);
+bool insertLineBreak(AXReader& reader, const Element& into) {
+  return takesLines(reader, into) && insert(reader, "\n", into, 0);
 }
 
-size_t insertMuch(AXReader& reader, std::string_view text, const std::string& app, double wait) {
-  auto element = focused(reader);
-  if (!element || reader.owner(*element).id != app) return 0;
-  const char* keys = takesLines(reader, *element) ? "\t\b" : "\t\b\r\n";
+size_t insertMuch(AXReader& reader, std::string_view text, const Element& into, double wait) {
+  const char* keys = takesLines(reader, into) ? "\t\b" : "\t\b\r\n";
   const std::string_view piece = Base::first(text.substr(0, text.find_first_of(keys)), longPiece);
-  const bool taken = !piece.empty() && insert(reader, PlimCore::withLineFeeds(piece), *element, wait);
+  const bool taken = !piece.empty() && insert(reader, PlimCore::withLineFeeds(piece), into, wait);
   return taken ? piece.size() : 0;
 }
 

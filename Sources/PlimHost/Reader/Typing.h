@@ -17,8 +17,8 @@ class AXReader;
 bool insert(AXReader& reader, std::string_view text, const Desktop::Element& into, double wait);
 /// The same in the element that has the keyboard.
 bool insert(AXReader& reader, std::string_view text, double wait);
-/// False unless a text of several lines has the keyboard.
-bool insertLineBreak(AXReader& reader);
+/// False unless the element holds a text of several lines.
+bool insertLineBreak(AXReader& reader, const Desktop::Element& into);
 
 /// What the element that has the keyboard takes.
 struct Typing {
@@ -37,10 +37,9 @@ bool wantsKeys(const AXReader& reader, std::string_view text);
 constexpr int64_t longPiece = 2000;
 /// Whether the element holds a text of several lines, which takes line breaks like any other character.
 bool takesLines(AXReader& reader, const Desktop::Element& element);
-/// Puts the beginning of a text, as far as the field that has the keyboard in that application takes it as text, into
-/// it, and gives its length in bytes. 0 as with `insert`, and when another application is in front. In one piece a
-/// field that completes what one types cannot come between.
-size_t insertMuch(AXReader& reader, std::string_view text, const std::string& app, double wait);
+/// Puts the beginning of a text, as far as the field takes it as text, into it, and gives its length in bytes. 0 as
+/// with `insert`. In one piece a field that completes what one types cannot come between.
+size_t insertMuch(AXReader& reader, std::string_view text, const Desktop::Element& into, double wait);
 
 /// Whether the field that has the keyboard has put more behind the text that was just typed, selected, to complete it.
 /// Fields for paths and addresses look for what fits, which is waited for a moment.

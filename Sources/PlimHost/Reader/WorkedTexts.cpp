@@ -28,7 +28,7 @@ bool isChoice(std::string_view role) {
 }
 
 PlimCore::TextSource sourceOf(AXReader& reader, const Element& element, const Desktop::Properties& its) {
-  return PlimCore::TextSource::element(its.role, {.app = reader.owner(element).id});
+  return PlimCore::TextSource::element(its.ownRole(), {.app = reader.owner(element).id});
 }
 
 /// Whether the selection ends within one of the values.
@@ -54,8 +54,14 @@ bool selectsPartOfValue(AXReader& reader, const Element& element) {
 /// Judges what the step has left behind when it ends.
 class WorkedTexts::Step {
  public:
-  Step(WorkedTexts& all, std::vector<Text> texts, std::string written, bool chooses, std::optional<int32_t> copies)
-      : all_(all), texts_(std::move(texts)), written_(std::move(written)), chooses_(chooses), copies_(copies) {}
+  Step(WorkedTexts& all, std::vector<Text> texts, std::vector<Text> concealed, std::string written, bool chooses,
+       std::optional<int32_t> copies)
+      : all_(all),
+        texts_(std::move(texts)),
+        concealed_(std::move(concealed)),
+        written_(std::move(written)),
+        chooses_(chooses),
+        copies_(copies) {}
   Step(const Step&) = delete;
   Step& operator=(const Step&) = delete;
 
@@ -73,18 +79,25 @@ class WorkedTexts::Step {
     if (std::ranges::any_of(after, isConcealed)) {
       PlimCore::CallSteps::note({std::string(PlimCore::CallStep::opened), "ok"});
     }
+    for (const Text& each : concealed_) {
+      const Desktop::Properties its = accessibility.read(each.field);
+      if (its.value) opening(each)(*its.value);
+    }
   }
 
  private:
   std::function<bool(const std::string&)> opening(const Text& text) const {
     return [text = text, written = written_, chooses = chooses_, &all = all_](const std::string& now) {
       const CoveredText later = all.covered(now, text.source);
-      return !(chooses && text.covered.isReplacedBy(later)) && text.covered.isOpenedBy(later, written);
+      const bool isOpen = !(chooses && text.covered.isReplacedBy(later)) && text.covered.isOpenedBy(later, written);
+      if (isOpen && text.covered.isLeftOpenIn(later, written)) all.noteOpened(text, written);
+      return isOpen;
     };
   }
 
   WorkedTexts& all_;
   const std::vector<Text> texts_;
+  const std::vector<Text> concealed_;  ///< agents read nothing there, and could still save it
   const std::string written_;
   const bool chooses_;
   const std::optional<int32_t> copies_;  ///< the process in which a part of a value was selected
@@ -96,7 +109,8 @@ WorkedTexts::~WorkedTexts() {
 }
 
 std::shared_ptr<const void> WorkedTexts::watch(const std::vector<Element>& fields, const Element& on,
-                                               std::string written) {
+                                               std::string written, const std::function<bool()>& carries) {
+  checkWhole(on.program(), carries);
   std::vector<Element> all = fields;
   for (const Element& field : fields) {
     for (const Element& each : known(field.program())) {
@@ -105,20 +119,31 @@ std::shared_ptr<const void> WorkedTexts::watch(const std::vector<Element>& field
   }
   Desktop::Accessibility& accessibility = reader_.accessibility();
   const std::vector<Desktop::Properties> its = accessibility.read(all);
-  std::vector<Text> texts;
+  std::vector<Text> texts, concealed;
   std::optional<int32_t> copies;
   bool chooses = false;
   for (size_t i = 0; i < all.size(); i++) {
     if (all[i] == on) chooses = isChoice(its[i].role);
-    if (!its[i].value || its[i].concealed) continue;
+    if (!its[i].value) continue;
     const PlimCore::TextSource source = sourceOf(reader_, all[i], its[i]);
+    if (its[i].concealed) {
+      Text text{all[i], source, remembered(all[i], covered(*its[i].value, source))};
+      if (text.covered.holdsAny()) concealed.push_back(std::move(text));
+      continue;
+    }
     const std::vector<Base::Range> hidden = reader_.services().filter.spans(*its[i].value, source);
     if (!hidden.empty() && std::ranges::count(fields, all[i]) > 0) {
       const auto selection = accessibility.selection(all[i]).value;
       const std::optional<int32_t> pid = accessibility.pid(all[i]);
       const double now = Base::monotonicClock().now();
       if (pid) accessibility.concealCopies(*pid, now, now);  // the time of the step before is over
-      if (selection && cuts(*selection, *its[i].value, hidden)) copies = pid;
+      const bool isCut = selection && cuts(*selection, *its[i].value, hidden);
+      if (isCut) copies = pid;
+      if (isCut && all[i].program() == on.program() && carries()) {
+        throw ValueCarried(
+            "a part of a value that you do not see is selected there, and this could show it elsewhere; select all of "
+            "it or nothing first, as with an arrow key. Nothing was done");
+      }
     }
     const bool isTerminal = its[i].subrole == "AXTerminal";  // work goes on there
     Text text{all[i], source, remembered(all[i], covered(*its[i].value, source))};
@@ -127,9 +152,38 @@ std::shared_ptr<const void> WorkedTexts::watch(const std::vector<Element>& field
   {
     Base::Monitor::Hold hold(monitor_);
     written_.add(written);
+    for (auto& [field, opened] : opened_) {
+      if (field.program() == on.program()) opened.written += written;
+    }
   }
-  if (texts.empty() && !copies) return nullptr;
-  return std::make_shared<Step>(*this, std::move(texts), std::move(written), chooses, copies);
+  if (texts.empty() && concealed.empty() && !copies) return nullptr;
+  return std::make_shared<Step>(*this, std::move(texts), std::move(concealed), std::move(written), chooses, copies);
+}
+
+void WorkedTexts::noteOpened(const Text& before, const std::string& written) {
+  Base::Monitor::Hold hold(monitor_);
+  opened_.try_emplace(before.field, Opened{before, written});
+}
+
+void WorkedTexts::checkWhole(const std::string& program, const std::function<bool()>& carries) {
+  std::vector<Opened> all;
+  {
+    Base::Monitor::Hold hold(monitor_);
+    for (const auto& [field, opened] : opened_) {
+      if (field.program() == program) all.push_back(opened);
+    }
+  }
+  if (all.empty() || !carries()) return;
+  for (const Opened& each : all) {
+    const Desktop::Properties its = reader_.accessibility().read(each.before.field);
+    if (its.value && each.before.covered.isLeftOpenIn(covered(*its.value, each.before.source), each.written)) {
+      throw ValueCarried(
+          "a value that you do not see is no longer whole in a text there, and this could save or show it; undo your "
+          "change with ctrl+z, or remove all of the value, first. Nothing was done");
+    }
+    Base::Monitor::Hold hold(monitor_);
+    opened_.erase(each.before.field);
+  }
 }
 
 CoveredText WorkedTexts::covered(std::string_view text, const PlimCore::TextSource& source) {

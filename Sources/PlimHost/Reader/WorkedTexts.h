@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -10,14 +11,21 @@
 #include "Desktop/Accessibility/Element.h"
 #include "PlimCore/Secrets/CoveredText.h"
 #include "PlimCore/Secrets/TextSource.h"
+#include "PlimCore/Shared/Errors.h"
 
 namespace plim_host {
 
 class AXReader;
 
+/// The step could bring a part of a hidden value to where nothing knows it: into a file, a field to search in, a menu.
+struct ValueCarried : PlimCore::AgentError {
+  using AgentError::AgentError;
+};
+
 /// Keeps agents from reading a hidden value by changing the text that it stands in: what a step of theirs leaves behind
-/// decides, whatever changed the text. Where it opened a value, the field is concealed. A part of one that a program
-/// copies meanwhile counts as concealed too. Any thread.
+/// decides, whatever changed the text. Where it opened a value, the field is concealed, and agents do nothing in that
+/// program but edit until the value is whole again or gone. A part of one that a program copies meanwhile counts as
+/// concealed too. Any thread.
 class WorkedTexts {
  public:
   explicit WorkedTexts(AXReader& reader) : reader_(reader) {}
@@ -25,9 +33,13 @@ class WorkedTexts {
 
   /// To be called before an agent's step, which lasts as long as what this gives; with its end `CallStep::opened` is
   /// noted when a field was concealed. `fields`: where the step works; `on`: that of them which it is aimed at;
-  /// `written`: the text that it puts in. Null when there is nothing to see to.
+  /// `written`: the text that it puts in; `carries`: whether it could bring elsewhere what is selected or stands there.
+  /// Null when there is nothing to see to. Throws ValueCarried.
   std::shared_ptr<const void> watch(const std::vector<Desktop::Element>& fields, const Desktop::Element& on,
-                                    std::string written);
+                                    std::string written, const std::function<bool()>& carries);
+  /// Throws ValueCarried while an agent has left a value open in a text of that program.
+  void checkWhole(
+      const std::string& program, const std::function<bool()>& carries = [] { return true; });
 
  private:
   class Step;
@@ -36,6 +48,12 @@ class WorkedTexts {
     PlimCore::TextSource source;
     PlimCore::CoveredText covered;
   };
+  /// A text in which an agent left a value open, as it was before, and what they wrote into it since.
+  struct Opened {
+    Text before;
+    std::string written;
+  };
+  void noteOpened(const Text& before, const std::string& written);
   PlimCore::CoveredText covered(std::string_view text, const PlimCore::TextSource& source);
   /// The fields of a program in which a value stands, or stood.
   std::vector<Desktop::Element> known(const std::string& program);
@@ -45,6 +63,7 @@ class WorkedTexts {
   AXReader& reader_;
   Base::Monitor monitor_;
   std::unordered_map<Desktop::Element, PlimCore::CoveredText> texts_ GUARDED_BY(monitor_);
+  std::unordered_map<Desktop::Element, Opened> opened_ GUARDED_BY(monitor_);
   PlimCore::WrittenText written_ GUARDED_BY(monitor_);
 };
 

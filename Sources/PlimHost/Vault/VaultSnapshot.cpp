@@ -1,5 +1,7 @@
 #include "PlimHost/Vault/VaultSnapshot.h"
 
+#include "PlimCore/Vault/PublicSuffixes.h"
+
 namespace plim_host {
 namespace {
 
@@ -20,6 +22,11 @@ VaultSnapshot VaultSnapshot::of(PlimCore::SecretStore& store, PlimVault::E2EStor
   snapshot.names = tried([&] { return store.items(); });
   const auto earlier = tried([&] { return earlierPasswords(store); });
   if (earlier.read()) snapshot.earlier = *earlier.read();
+  if (const auto* items = snapshot.names.read()) {
+    const auto& suffixes = PlimCore::PublicSuffixes::standard();
+    const auto twins = tried([&] { return PlimFill::LoginMerge::twins(store, *items, suffixes); });
+    if (twins.read()) snapshot.twins = *twins.read();
+  }
   if (!shared) return snapshot;
   snapshot.here = tried([&] { return shared->here(); });
   snapshot.seats = tried([&] { return shared->seats(); });

@@ -8,6 +8,7 @@
 
 #include "PlimCore/Vault/EarlierPasswords.h"
 #include "PlimCore/Vault/SecretStore.h"
+#include "PlimFill/SignIn/LoginMerge.h"
 #include "PlimVault/Shared/E2EStore.h"
 
 namespace plim_host {
@@ -36,6 +37,7 @@ struct VaultRead {
 struct VaultSnapshot {
   VaultRead<std::vector<PlimCore::KeptSecret>> names;
   std::map<std::string, PlimCore::EarlierPasswords> earlier;  ///< of the items that have any
+  PlimFill::LoginMerge::Groups twins;                         ///< logins that are kept twice
   // Of the vault that devices share; missing where there is none.
   std::optional<VaultRead<PlimVault::E2EStore::Here>> here;
   std::optional<VaultRead<std::vector<PlimVault::E2EStore::Seat>>> seats;

@@ -115,7 +115,7 @@ class ShownVault : public VaultBrowser {
  private:
   std::vector<Shelf> views() const {
     using View = VaultShelf::View;
-    std::map<View, size_t> counts = VaultShelf::counts(view_.kept(), PublicSuffixes::standard());
+    std::map<View, size_t> counts = VaultShelf::counts(view_.kept(), view_.state.twins);
     auto shelf = [&](View view, const char* title, const char* symbol) {
       return Shelf{view_.text(title), symbol, counts[view], {view}};
     };
@@ -138,11 +138,11 @@ class ShownVault : public VaultBrowser {
 
   std::vector<VaultShelf::Section> sectionsOf(const ShelfPick& pick, const std::string& query) const {
     const auto* view = std::get_if<VaultShelf::View>(&pick.value);
-    if (view) return VaultShelf::sections(view_.kept(), *view, query, policy_, PublicSuffixes::standard());
+    if (view) return VaultShelf::sections(view_.kept(), *view, query, policy_, view_.state.twins);
     std::vector<KeptSecret> items = view_.kept();
     const auto& shelf = std::get<ShelfPick::Shelf>(pick.value);
     std::erase_if(items, [&](const KeptSecret& each) { return each.item.collection() != shelf; });
-    return VaultShelf::sections(items, VaultShelf::View::all, query, policy_, PublicSuffixes::standard());
+    return VaultShelf::sections(items, VaultShelf::View::all, query, policy_, view_.state.twins);
   }
 
   Row rowOf(const VaultShelf::Row& row) const {

@@ -35,7 +35,8 @@ struct VaultDeskState {
   VaultRead<std::vector<PlimCore::KeptSecret>> vault = {};
   std::vector<PlimMCP::AgentKeys::Key> keys = {};  ///< the newest first
   std::map<std::string, PlimCore::EarlierPasswords> earlier = {};
-  bool isShared = false;  ///< other computers have it too
+  PlimFill::LoginMerge::Groups twins = {};  ///< logins that are kept twice
+  bool isShared = false;                    ///< other computers have it too
   bool operator==(const VaultDeskState&) const = default;
 };
 

@@ -11,6 +11,7 @@
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Settings/ToolPolicy.h"
+#include "PlimCore/Shared/StillOpen.h"
 #include "PlimMCP/Acting/PasswordCheck.h"
 #include "PlimMCP/Acting/ScreenTask.h"
 #include "PlimMCP/Acting/TrailNotes.h"
@@ -185,17 +186,18 @@ class StepsTaken {
             .landed = took(2),
             .brokenLine = took(3),
             .hidden = took(4),
-            .opened = took(5)};
+            .opened = took(5),
+            .stays = took(6)};
   }
 
  private:
-  using Counts = std::array<size_t, 6>;
+  using Counts = std::array<size_t, 7>;
   static Counts counts() {
     using PlimCore::CallStep;
     const auto* steps = PlimCore::CallSteps::current.get();
     auto count = [&](std::string_view kind) { return steps ? (*steps)->count(kind) : 0; };
-    return {count(CallStep::behind),     count(CallStep::keys),   count(CallStep::landed),
-            count(CallStep::brokenLine), count(CallStep::hidden), count(CallStep::opened)};
+    return {count(CallStep::behind), count(CallStep::keys),   count(CallStep::landed), count(CallStep::brokenLine),
+            count(CallStep::hidden), count(CallStep::opened), count(CallStep::stays)};
   }
 
   const Counts before_;
@@ -333,7 +335,11 @@ ToolResult act(CoreRunner& runner, const Call& call, ActionName name, bool intoE
     if (ran.admission.allows() && ran.output) return shellResult(*ran.output, false);
     done.admission = std::move(ran.admission);
   } else {
-    done = perform(runner, call.caller, wanted);
+    try {
+      done = perform(runner, call.caller, wanted);
+    } catch (const PlimCore::StillOpen& stays) {
+      return outcome(runner, call, stays);
+    }
   }
   if (!done.admission.allows()) return refusal(runner, call.tool, done.admission);
   return answer(runner, call, wanted, std::move(done));

@@ -10,6 +10,7 @@
 #include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Admission/Approvals.h"
 #include "PlimCore/Person/PersonInput.h"
+#include "PlimCore/Vault/VaultItem.h"
 #include "PlimWords/Phrase.h"
 
 namespace PlimMCP {
@@ -47,6 +48,13 @@ struct Picked {
 /// its key, finds the same card or the answer that was given in between.
 class PersonDesk {
  public:
+  /// A place at which a login is used from then on.
+  struct NewPlace {
+    int64_t button;
+    std::string login;
+    PlimCore::VaultPlace place;
+    bool operator==(const NewPlace&) const = default;
+  };
   /// A choice among buttons.
   struct Pick {
     std::string key;
@@ -59,6 +67,7 @@ class PersonDesk {
     std::vector<int64_t> owner = {};  ///< buttons that always need the owner's check
     std::optional<PlimCore::AutoAnswer> auto_ = {};
     std::optional<int64_t> shows = {};  ///< the button after which the value is hidden nowhere
+    std::optional<NewPlace> adds = {};
   };
   /// A choice among buttons for which the person may also type something.
   struct Question {

@@ -51,7 +51,7 @@ constexpr double queueFirst = 2;      // seconds that the queue has to find an e
 constexpr double desertedStays = 60;  // seconds: clients also take calls back because their time is up, and ask again
 const std::string queueName = "승인 대기열";
 const std::string choiceName = "Vemo";
-const std::string withdrawnText = ": its agent took it back";
+const std::string withdrawnText = ": its agent needs no answer any more";
 
 std::string korean(const PlimWords::Phrase& phrase) { return say(phrase, PlimWords::Lang::ko); }
 
@@ -118,6 +118,8 @@ Confirmation PhoneConfirmer::confirm(const Step& step, const std::optional<std::
     if (pending) {
       services_.log("confirm " + std::to_string(pending->id) + ": asked again by " + step.by.description() +
                     ", waiting on the same card");
+    } else if (Base::currentStop().stop_requested()) {
+      return Confirmation::stillAsking;  // nobody waits for it
     } else {
       pending = begin(step, summary);
     }
@@ -138,7 +140,7 @@ PhoneConfirmer::Shared PhoneConfirmer::begin(const Step& step, const std::option
   auto ask = PlimCore::AgentAsk::of(step.action, step.by, services_.filter);
   if (ask) card.asked = CardAsk{CardAsk::Agent{std::move(*ask)}};
   Open opened = open(std::move(card), {.life = services_.policy.agentConfirmTimeout, .later = true}, &step.by);
-  auto pending = std::make_shared<Pending>(Pending{.id = opened.card.id});
+  auto pending = std::make_shared<Pending>(Pending{.id = opened.card.id, .by = step.by});
   deciding_.start([this, step, opened = std::move(opened), pending] { decide(step, opened, *pending); });
   asking_.push_back({step, pending});
   return pending;
@@ -163,7 +165,8 @@ bool PhoneConfirmer::wait(Hold& hold, Pending& pending, double until) {
     pending.deserted = true;
     services_.desk.withdrawIn(pending.id, desertedStays);
   }
-  if (!pending.ended || pending.withdrawn || stop.stop_requested() || PlimCore::CallClient::isGone()) return false;
+  if (!pending.ended || pending.withdrawn || pending.over || stop.stop_requested() || PlimCore::CallClient::isGone())
+    return false;
   pending.taken = true;
   return true;
 }
@@ -221,13 +224,13 @@ bool PhoneConfirmer::settle(const Step& step, const Card& card, Pending& pending
                             bool recorded) {
   PromptAnswer said = answer ? meaning(card, answer->button) : PromptAnswer::no;
   if (said == PromptAnswer::always && card.command) services_.remember(*card.command, answer->key);
-  if (said != PromptAnswer::no && services_.allowed) services_.allowed(step.action, answer->key);
+  if (said != PromptAnswer::no && services_.allowed) services_.allowed(step, answer->key);
   Hold hold(monitor_);
   std::erase_if(asking_, [&](const Asking& each) { return each.pending.get() == &pending; });
   pending.ended = true;
   pending.allowed = said != PromptAnswer::no;
   bool returned = pending.calls == 0;
-  if (returned && pending.allowed) services_.yeses.keep(step, pending.id);
+  if (returned && pending.allowed && !pending.over) services_.yeses.keep(step, pending.id);
   if (!recorded && !pending.unseen && !pending.withdrawn) record(card, answer);
   hold.changed();
   return returned;
@@ -285,7 +288,7 @@ void PhoneConfirmer::closeQueue(const Step& step, const Card& card, const std::o
 
 // Questions of tools.
 
-Picked PhoneConfirmer::pick(const Pick& pick) {
+PersonDesk::Answer PhoneConfirmer::choose(const Pick& pick) {
   const PersonDesk::Answer answer = pickOn(pick.key, {.text = pick.text,
                                                       .buttons = pick.buttons,
                                                       .note = pick.note,
@@ -296,7 +299,9 @@ Picked PhoneConfirmer::pick(const Pick& pick) {
                                                       .auto_ = pick.auto_});
   const bool isShown = pick.shows && pick.value && answer.picked.button() == pick.shows;
   if (isShown && services_.shown) services_.shown(*pick.value, answer.by);
-  return answer.picked;
+  const bool isPlaced = pick.adds && answer.picked.button() == pick.adds->button;
+  if (isPlaced && services_.placed) services_.placed(*pick.adds, answer.by);
+  return answer;
 }
 
 PersonDesk::Answer PhoneConfirmer::ask(const Question& question) {
@@ -329,9 +334,12 @@ PersonDesk::Answer PhoneConfirmer::pickOn(const std::string& key, Card card) {
   if (auto picking = picking_.find(key); picking != picking_.end()) {
     pending = picking->second;
     services_.log("pick " + std::to_string(pending->id) + ": asked again, waiting on the same card");
+  } else if (Base::currentStop().stop_requested()) {
+    return {Picked::stillAsking()};
   } else {
     Open opened = open(std::move(card), {.life = services_.policy.agentConfirmTimeout, .later = true}, by);
     pending = std::make_shared<Pending>(Pending{.id = opened.card.id});
+    if (by && by->isAgent()) pending->by = *by;
     deciding_.start([this, key, opened = std::move(opened), pending] { settlePick(key, opened, pending); });
     picking_.emplace(key, pending);
   }
@@ -375,7 +383,7 @@ void PhoneConfirmer::settlePick(const std::string& key, const Open& open, const 
   }
   {
     Hold hold(monitor_);
-    picking_.erase(key);
+    std::erase_if(picking_, [&](const auto& each) { return each.second == pending; });
     pending->ended = true;
     pending->answer = std::move(answer);
     if (isLeft(*pending)) keep(key, pending);
@@ -400,6 +408,33 @@ void PhoneConfirmer::offerChoice(const Card& card, std::stop_token ended, QueueS
 
 void PhoneConfirmer::grant(const std::vector<Action>& actions, const PlimCore::Actor& to) {
   for (const Action& action : actions) services_.yeses.keep({action, to}, services_.desk.spareNumber(), true);
+}
+
+void PhoneConfirmer::endQuestions() {
+  end([](const PlimCore::Actor&) { return true; });
+}
+
+void PhoneConfirmer::endLapsed() {
+  end([](const PlimCore::Actor& agent) { return !agent.holds(); });
+}
+
+void PhoneConfirmer::end(const std::function<bool(const PlimCore::Actor& agent)>& whose) {
+  std::vector<Shared> all;
+  {
+    Hold hold(monitor_);
+    for (const Asking& each : asking_) all.push_back(each.pending);
+    for (const auto& [key, pending] : picking_) all.push_back(pending);
+    for (const auto& [key, held] : picked_) all.push_back(held.pending);
+  }
+  std::erase_if(all, [&](const Shared& each) { return !each->by || !whose(*each->by); });  // which may read files
+  {
+    Hold hold(monitor_);
+    for (const Shared& each : all) each->over = true;
+    std::erase_if(asking_, [](const Asking& each) { return each.pending->over; });
+    std::erase_if(picking_, [](const auto& each) { return each.second->over; });
+    std::erase_if(picked_, [](const auto& each) { return each.second.pending->over; });
+  }
+  for (const Shared& each : all) services_.desk.withdraw(each->id);
 }
 
 // Questions of the host.

@@ -38,9 +38,11 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
     /// The command runs without asking from now on. `by` is the key of the paired device that said so.
     std::function<void(const std::string& command, const std::optional<std::string>& by)> remember;
     /// The person allowed a step, which is not done before this returns.
-    std::function<void(const PlimCore::Action& action, const std::optional<std::string>& by)> allowed = {};
+    std::function<void(const PlimCore::StepQuestion& step, const std::optional<std::string>& by)> allowed = {};
     /// A value that was hidden will not be any more.
     std::function<void(const std::string& value, const std::optional<std::string>& by)> shown = {};
+    /// A login will be used at one more place.
+    std::function<void(const NewPlace& added, const std::optional<std::string>& by)> placed = {};
     std::function<void(const std::string& line)> log;
     PlimCore::CardAnswers* cards = nullptr;            ///< the history
     std::function<PlimCore::AutoApproval()> standing;  ///< the person's choice now
@@ -58,9 +60,16 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
                                  const std::optional<std::string>& summary) override;
 
   // The questions of tools.
-  Picked pick(const Pick& pick) override;
+  Picked pick(const Pick& pick) override { return choose(pick).picked; }
+  /// The same, with the device on which they answered.
+  PersonDesk::Answer choose(const Pick& pick);
   PersonDesk::Answer ask(const Question& question) override;
   void grant(const std::vector<PlimCore::Action>& actions, const PlimCore::Actor& to) override;
+
+  /// The person stopped agents: what they had asked is asked no more, and answers that none has used count for nothing.
+  void endQuestions();
+  /// The same for those agents alone whom the person has cut off.
+  void endLapsed();
 
   /// A question of the host itself: waits that many seconds for the answer, and not at all when nobody has the card.
   std::optional<Tap> ask(Card card, double wait);
@@ -84,8 +93,10 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
   /// A question that outlives the call that asked it.
   struct Pending {
     int64_t id = 0;
-    int calls = 0;  ///< that wait for its end
+    std::optional<PlimCore::Actor> by = {};  ///< the agent that asks; missing for the host
+    int calls = 0;                           ///< that wait for its end
     bool ended = false;
+    bool over = false;               ///< its agent was stopped or cut off, so that no answer counts
     bool taken = false;              ///< a call has taken the outcome
     bool used = false;               ///< its yes has let a call through
     bool unseen = false;             ///< nobody could have answered
@@ -115,7 +126,10 @@ class PhoneConfirmer : public PlimCore::Confirmer, public PersonDesk {
 
   Open open(Card card, CardDesk::Asking how, const PlimCore::Actor* by = nullptr);
   bool wait(Hold& hold, Pending& pending, double until);
-  static bool isLeft(const Pending& pending) { return pending.ended && pending.calls == 0 && !pending.taken; }
+  static bool isLeft(const Pending& pending) {
+    return pending.ended && pending.calls == 0 && !pending.taken && !pending.over;
+  }
+  void end(const std::function<bool(const PlimCore::Actor& agent)>& whose);
 
   Shared asked(const Step& step) HOLDING(monitor_);
   Shared begin(const Step& step, const std::optional<std::string>& summary) HOLDING(monitor_);

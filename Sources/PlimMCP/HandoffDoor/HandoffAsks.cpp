@@ -46,6 +46,15 @@ std::optional<HandoffAsks::Ask> HandoffAsks::ask(const std::string& id, const st
   return entry && entry->ask.owner == owner ? std::optional(entry->ask) : std::nullopt;
 }
 
+std::vector<HandoffAsks::Ask> HandoffAsks::open() {
+  Hold hold(monitor_);
+  std::vector<Ask> asked;
+  for (const auto& [id, entry] : asks_) {
+    if (entry.ask.state == State::asked && !entry.moving) asked.push_back(entry.ask);
+  }
+  return asked;
+}
+
 bool HandoffAsks::raised(const std::string& id, int64_t card, double expiresAt,
                          std::optional<PlimCore::AgentSession> wakes) {
   const bool isOpen = [&] {

@@ -64,6 +64,8 @@ class HandoffAsks {
   /// Whether that would find one.
   bool carries(const std::string& owner, const Handoff::Request& request);
   std::optional<Ask> ask(const std::string& id, const std::string& owner);
+  /// Those that wait for their answer.
+  std::vector<Ask> open();
 
   /// The person has the card. False when the ask has ended before.
   bool raised(const std::string& id, int64_t card, double expiresAt, std::optional<PlimCore::AgentSession> wakes);

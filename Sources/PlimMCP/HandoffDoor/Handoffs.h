@@ -99,6 +99,11 @@ class Handoffs {
   std::vector<Handoff::Address> writing_ GUARDED_BY(monitor_);
 };
 
+/// Takes back what was asked with keys that the person has cut off since.
+namespace Handoff {
+void endLapsed(Handoffs& handoffs);
+}
+
 /// Serves POST /handoff-keys, POST /handoff and what lies under /handoff/.
 void addHandoffs(ToolDoor& door, Handoffs& handoffs);
 

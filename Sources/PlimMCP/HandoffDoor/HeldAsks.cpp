@@ -154,6 +154,15 @@ void took(const Ask& ask, Handoffs& handoffs) {
 
 }  // namespace
 
+void endLapsed(Handoffs& handoffs) {
+  const std::vector<Ask> open = handoffs.asks->open();
+  if (open.empty()) return;
+  const std::vector<HandoffKey> keys = handoffs.services.keys.all();
+  for (const Ask& each : open) {
+    if (std::ranges::find(keys, each.owner, &HandoffKey::id) == keys.end()) takeBack(each, handoffs);
+  }
+}
+
 HTTPResponse askMove(const Asked& asked, Handoffs& handoffs) {
   const PlimCore::ToolPolicy& policy = handoffs.services.signIn.policy();
   const auto [found, id] = handoffs.asks->open(asked.by.id, asked.request, policy.handoffHoldLife);

@@ -81,11 +81,17 @@ bool KeyBook::setItems(bool on, const std::vector<std::string>& names, const std
   });
 }
 
+constexpr std::string_view credential = "agent key ";
+
+std::optional<std::string> keyOf(const std::string& given) {
+  return given.starts_with(credential) ? std::optional(given.substr(credential.size())) : std::nullopt;
+}
+
 void addAgentKeys(ToolDoor& door, const KeyBook& keys) {
   door.recognise([&keys](const std::string& token) -> std::optional<Caller> {
     std::optional<Key> key = keys.holder(token);
     if (!key) return std::nullopt;
-    return Caller{.credential = "agent key " + key->id,
+    return Caller{.credential = std::string(credential) + key->id,
                   .subject = key->id,
                   .way = Caller::Way::agentKey,
                   .agent = key->agent,

@@ -64,6 +64,9 @@ class KeyBook : public CredentialBook<AgentKeys::Key, AgentKeyStore> {
   bool setItems(bool on, const std::vector<std::string>& names, const std::string& id) const;
 };
 
+/// The id of the agent key with which somebody of that credential came in; missing for any other way.
+std::optional<std::string> keyOf(const std::string& credential);
+
 /// Lets the holders of agent keys in.
 void addAgentKeys(ToolDoor& door, const KeyBook& keys);
 

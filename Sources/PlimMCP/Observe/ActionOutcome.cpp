@@ -17,9 +17,11 @@
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Session/SessionCore.h"
 #include "PlimCore/Settings/ToolPolicy.h"
+#include "PlimCore/Shared/StillOpen.h"
 #include "PlimMCP/Observe/ActionOutline.h"
 #include "PlimMCP/Observe/AnswerParts.h"
 #include "PlimMCP/Observe/Screenshot.h"
+#include "PlimMCP/Runner/Failures.h"
 #include "PlimMCP/Runner/Observer.h"
 #include "PlimMCP/Runner/Targets.h"
 
@@ -49,34 +51,25 @@ bool holds(const AXNode& field, const std::string& typed) {
   const std::u32string behind = Base::codePoints(std::string_view(value).substr(at + text.size()));
   auto isWord = [](char32_t each) { return Base::isLetter(each) || Base::isDigit(each); };
   if (field.role == "AXTextArea" || std::ranges::none_of(behind, isWord) || behind.starts_with(U' ')) return true;
-  return behind.starts_with(U'.') && !Base::codePoints(text).ends_with(behind);
+  const std::u32string before = Base::codePoints(text);
+  const bool isNumber =
+      !before.empty() && Base::isDigit(before.back()) && behind.size() > 1 && Base::isDigit(behind[1]);
+  const bool isEnding = behind.starts_with(U'.') && !isNumber && !before.ends_with(behind);
+  return isEnding || PlimCore::FieldText::says(value, text);
 }
 
-/// The digits of an amount, whatever its sign, currency and separators: "1200.5" for "-€ 1,200.50". Missing for other
-/// texts.
-std::optional<std::string> amountIn(std::string_view text) {
-  constexpr size_t longestUnit = 4, mostDecimals = 2;
-  const auto isDigit = [](char each) { return each >= '0' && each <= '9'; };
-  const std::u32string points = Base::codePoints(text);
-  if (std::ranges::count_if(points, Base::isLetter) > static_cast<std::ptrdiff_t>(longestUnit)) return std::nullopt;
-  std::string digits, decimals;
-  const size_t point = text.find_last_of(".,"), end = text.find_last_of("0123456789");
-  if (end == text.npos) return std::nullopt;
-  const bool hasDecimals = point != text.npos && point < end && end - point <= mostDecimals;
-  for (size_t at = 0; at <= end; at++) {
-    if (isDigit(text[at])) (hasDecimals && at > point ? decimals : digits) += text[at];
-  }
-  digits.erase(0, std::min(digits.find_first_not_of('0'), digits.size()));
-  decimals.erase(decimals.find_last_not_of('0') + 1);
-  return digits + "." + decimals;
-}
-
-/// Whether the field holds the typed amount in a form of the program's own, as with a currency or a sign.
-bool isSameAmount(const AXNode& field, const std::string& typed) {
-  const bool isPlain = std::ranges::none_of(Base::codePoints(typed), Base::isLetter);
-  if (!isPlain || !field.value || isSecure(field) || *field.value == typed) return false;
-  const std::optional<std::string> amount = amountIn(typed);
-  return amount && amount == amountIn(*field.value);
+/// Whether the field holds the typed amount in a form of the program's own, as with its currency. A sign may have stood
+/// there before, or come by what the amount is for.
+bool isWrittenAnew(const AXNode& field, const std::string& typed) {
+  using PlimCore::FieldText::says;
+  constexpr std::ptrdiff_t longestUnit = 4;
+  const auto letters = [](const std::string& text) {
+    return std::ranges::count_if(Base::codePoints(text), Base::isLetter);
+  };
+  const bool isAmount = field.value && !isSecure(field) && letters(typed) == 0 && letters(*field.value) <= longestUnit;
+  if (!isAmount || *field.value == typed) return false;
+  const std::string unsign = Base::replaced(Base::replaced(*field.value, "-", ""), "\u2212", "");
+  return says(*field.value, typed) || says(unsign, typed);
 }
 
 std::string shownValue(const AXNode& field, const PlimCore::AXFocus& at, const CoreRunner& runner) {
@@ -296,7 +289,7 @@ class Outcome {
     if (PlimCore::carriesSecret(done_.action)) {
       return app_ ? emptyAfter(type->text, runner_.observer->focusedInput(*app_), inBrowser_) : std::nullopt;
     }
-    if (focus->element && isSameAmount(*focus->element, type->text)) {
+    if (focus->element && isWrittenAnew(*focus->element, type->text)) {
       answer_["holds"] = shownValue(*focus->element, *focus, runner_);
       return std::nullopt;
     }
@@ -358,6 +351,11 @@ class Outcome {
 
   /// A key or a click may end the application. That takes it a moment after its last window has gone.
   void addEnd() {
+    if (const auto* quit = done_.action.as<Action::QuitApp>(); quit && !inBrowser_) {
+      answer_["ended"] =
+          quit->bundleID + (done_.ways.stays ? " has no window any more; its program still runs" : " has ended");
+      return;
+    }
     const std::optional<std::string>& app = workplace();
     const JSON answer = answer_;
     const JSON* after = answer["after"];
@@ -497,6 +495,13 @@ class Outcome {
 
 ToolResult outcome(CoreRunner& runner, const Call& call, const DoneAction& done) {
   return Outcome(runner, call, done).answer();
+}
+
+ToolResult outcome(CoreRunner& runner, const Call& call, const PlimCore::StillOpen& stays) {
+  JSON::Object answer = failure(stays).members();
+  ActionOutline{.observe = call.arguments.find("observe"), .opens = true, .app = stays.app, .window = stays.window}.add(
+      answer, runner);
+  return {.structured = std::move(answer), .isError = true};
 }
 
 std::optional<std::string> otherThanTyped(const ToolResult& result) {

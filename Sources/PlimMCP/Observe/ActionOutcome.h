@@ -7,6 +7,10 @@
 #include "PlimCore/Admission/ActionCheck.h"
 #include "PlimMCP/Runner/CoreRunner.h"
 
+namespace PlimCore {
+struct StillOpen;
+}
+
 /// What an action changed, for the agent that asked for it.
 namespace PlimMCP {
 
@@ -18,6 +22,7 @@ struct Ways {
   bool brokenLine = false;  ///< its Return was put into a text of several lines without keys
   bool hidden = false;      ///< its field is one that the agent no longer reads
   bool opened = false;      ///< the same of a text, as the action changed a hidden value in it
+  bool stays = false;       ///< a program that was to end goes on without a window
 };
 
 /// An action that was carried out, with what was seen before it.
@@ -31,6 +36,8 @@ struct DoneAction {
 
 /// The answer to it.
 ToolResult outcome(CoreRunner& runner, const Call& call, const DoneAction& done);
+/// The answer where an application was asked to close and stays, with the window in which it asks something.
+ToolResult outcome(CoreRunner& runner, const Call& call, const PlimCore::StillOpen& stays);
 
 /// What to say where a program made something else of a typed text. That is no error, but steps which were planned to
 /// follow may rest on the text.

@@ -63,6 +63,7 @@ void ActionOutline::add(JSON::Object& answer, CoreRunner& runner) const {
   if (!runner.observer || !isWanted(runner)) return;
   JSON::Object arguments = {{"max_tokens", runner.policy.agentActionOutlineTokens}};
   if (app) arguments["app"] = *app;
+  if (window) arguments["window"] = *window;
   const JSON after = answer.contains("after") ? answer["after"] : JSON();
   std::optional<AfterAction> compared;
   if (observe ? isDelta(observe) : !opens) {

@@ -20,6 +20,7 @@ struct ActionOutline {
   bool toFrontmost = false;                 ///< it aimed at no element, but at what is in front: keys, a menu
   std::optional<std::string> app = {};      ///< to read; the one in front when missing
   std::optional<std::string> in = {};       ///< in which the action was, as far as it is known
+  std::optional<uint32_t> window = {};      ///< of the application that is read; the focused one when missing
 
   /// Adds what changed since the agent looked last, or the whole outline, or `observe_error` when it could not be read.
   /// What the answer says already is not said again.

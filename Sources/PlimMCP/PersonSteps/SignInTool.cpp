@@ -111,7 +111,9 @@ ToolResult signInAlso(CoreRunner& runner, const Caller& caller, const std::strin
                   "little while (the card stays up {} s)",
                   Asking::cardSeconds(runner.policy)),
       notAnswered(runner.policy), fmt::format("the person did not want {} used on {}; do not ask again", name, at)};
-  const int64_t button = Asking::pressed(runner.desk->pick(addingCard(runner, caller, login, at)), refusals);
+  PersonDesk::Pick card = addingCard(runner, caller, login, at);
+  if (std::ranges::find(login.places, place) == login.places.end()) card.adds = {firstRow, name, place};
+  const int64_t button = Asking::pressed(runner.desk->pick(card), refusals);
   if (button == byHand) return leaveToPerson(runner, caller, form);
   if (button != firstRow) Asking::declined(refusals);
 

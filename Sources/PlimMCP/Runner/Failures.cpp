@@ -6,6 +6,7 @@
 #include "PlimCore/Secrets/SecretErrors.h"
 #include "PlimCore/Session/Interfaces.h"
 #include "PlimCore/Shared/Errors.h"
+#include "PlimCore/Shared/StillOpen.h"
 #include "PlimMCP/Tools/ToolArguments.h"
 
 namespace PlimMCP {
@@ -34,6 +35,7 @@ constexpr Code codes[] = {{is<PlimCore::CannotAsk>, "denied"},
                           {is<PlimCore::NotInFront>, "focus_changed"},
                           {is<PlimCore::OpensBehind>, "focus_changed"},
                           {is<PlimCore::PersonActive>, "paused_for_human"},
+                          {is<PlimCore::StillOpen>, "still_open"},
                           {is<PlimCore::LaneBusy>, "busy"},
                           {is<ArgumentError>, "bad_arguments"},
                           {is<PlimCore::BrowserUnavailable>, "browser_unavailable"},

@@ -147,6 +147,21 @@ Base::JSON VaultInputOperations::cancel(const Context& context, const std::strin
   return receipt;
 }
 
+void VaultInputOperations::endLapsed() {
+  std::vector<Shared> all;
+  {
+    Hold hold(monitor_);
+    for (const auto& [id, approval] : approvals_) all.push_back(approval);
+  }
+  for (const Shared& each : all) {
+    try {
+      effects_.authorizeReceipt(each->owner, &each->input, &each->prepared.scope);
+    } catch (const VaultInputError& error) {
+      if (error.code == Code::notAuthorized) effects_.withdraw(each->operationID);
+    }
+  }
+}
+
 void VaultInputOperations::shutdown() {
   std::map<std::string, Shared> dropped;
   {

@@ -27,6 +27,8 @@ class VaultInputOperations {
   Base::JSON status(const Context& context, const std::string& requestID, const std::string& owner);
   /// Takes a request back, also before it is made. What is kept by then stays.
   Base::JSON cancel(const Context& context, const std::string& requestID, const std::string& owner);
+  /// Takes back the questions of those whose key is no more: what the person typed would be kept nowhere.
+  void endLapsed();
   /// Drops all questions to the person.
   void shutdown();
 

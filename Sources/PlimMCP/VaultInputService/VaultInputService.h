@@ -26,6 +26,7 @@ class VaultInputService {
 
   /// Carries out the call of the tool `vault_input`. A failure is a result too.
   ToolResult call(const JSON& arguments, const Caller& caller, PlimCore::AgentDoor door);
+  void endLapsed() { operations_.endLapsed(); }
 
  private:
   JSON run(const VaultInputRequest& request, const std::string& owner);

@@ -5,6 +5,7 @@ namespace {
 
 const std::string keysItem = "keys", heldItem = "held", codeItem = "code", memoryItem = "seen ",
                   givenUpItem = "given up";
+const std::string deviceService = "app.plim.vault.device";
 constexpr Base::JSON::Style exactly{.exactWholes = true};
 
 /// The private keys as bare numbers.
@@ -27,7 +28,11 @@ std::optional<Record> recordOf(const KeychainText& text) {
 }  // namespace
 
 KeychainText deviceText(std::shared_ptr<const System::Keychain> keychain, const std::string& name) {
-  return {std::move(keychain), "app.plim.vault.device", name, "plim vault: " + name};
+  return {std::move(keychain), deviceService, name, "plim vault: " + name};
+}
+
+bool KeychainVaultDevice::isMemory(const System::KeychainItem& item) {
+  return item.service == deviceService && item.account.starts_with(memoryItem);
 }
 
 CryptoSealer KeychainVaultDevice::sealer() const {

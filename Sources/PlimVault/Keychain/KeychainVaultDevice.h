@@ -15,6 +15,9 @@ class KeychainVaultDevice : public VaultDevice {
  public:
   explicit KeychainVaultDevice(std::shared_ptr<const System::Keychain> keychain) : keychain_(std::move(keychain)) {}
 
+  /// The item changes whenever a program of this machine sees that the shared vault's items did.
+  static bool isMemory(const System::KeychainItem& item);
+
   /// This machine's keys, made by the first call and the same from then on.
   CryptoSealer sealer() const;
 

@@ -165,9 +165,15 @@ void E2EStore::accept(const VaultDoubt::About& read, const VaultDoubt::About& ab
     if (about.kind == VaultDoubt::Kind::strange && now.doubt) putOut(now, {});
     return letBack(now.held.vault, about.members);
   }
-  const VaultMembers& list = now.vault.state.members;
-  device().remember(list.vault, VaultBook::accepting(now.memory, now.vault, now.held.seen));
-  device().save({list.vault, list, {now.vault.key.raw}});
+  const VaultMembers list = now.vault.state.members;
+  const VaultMemory memory = VaultBook::accepting(now.memory, now.vault, now.held.seen);
+  const VaultHeld held{list.vault, list, {now.vault.key.raw}};
+  // The key changes with each member that goes: whoever went since then may know this one.
+  std::optional<VaultState> next;
+  if (held.key != now.held.key) next = writeRenewed(std::move(now), list.members);
+  device().remember(list.vault, memory);
+  device().save(held);
+  if (next) wrote(*next);
 }
 
 void E2EStore::refuse(const VaultDoubt::About& read, const VaultDoubt::About& about) {
@@ -177,18 +183,23 @@ void E2EStore::refuse(const VaultDoubt::About& read, const VaultDoubt::About& ab
   if (now.doubt) putOut(std::move(now), about.members);
 }
 
-void E2EStore::putOut(Shown now, const std::vector<VaultMemory::Member>& members) {
+VaultState E2EStore::writeRenewed(Shown now, std::vector<VaultMember> members) {
   VaultMembers& list = now.vault.state.members;
-  std::vector<VaultMember> rest = list.members;
+  list.epoch = std::max(list.epoch, now.held.seen.epoch);  // so that the next one is new to every device
+  VaultState next = VaultBook::rekey(now.vault, std::move(members), sealer());
+  const VaultWrite write = server().write(next, now.vault.state.version, list.vault, sealer());
+  if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy, {}, "1");
+  return next;
+}
+
+void E2EStore::putOut(Shown now, const std::vector<VaultMemory::Member>& members) {
+  std::vector<VaultMember> rest = now.vault.state.members.members;
   for (const VaultMemory::Member& each : members) {
     std::erase_if(rest, [&](const VaultMember& member) { return member.key == each.key; });
     if (std::ranges::find(now.memory.gone, each) == now.memory.gone.end()) now.memory.gone.push_back(each);
   }
-  list.epoch = std::max(list.epoch, now.held.seen.epoch);  // so that the next one is new to every device
-  const VaultState next = VaultBook::rekey(now.vault, rest, sealer());
-  const VaultWrite write = server().write(next, now.vault.state.version, list.vault, sealer());
-  if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy, {}, "1");
-  device().remember(list.vault, now.memory);
+  const VaultState next = writeRenewed(now, std::move(rest));
+  device().remember(now.held.vault, now.memory);
   wrote(next);
   if (now.doubt->kind != VaultDoubt::Kind::strange) tellOfNew(next.members, now.held.seen);
 }

@@ -166,6 +166,8 @@ class E2EStore : public PlimCore::SecretStore {
   void take(const OpenedVault& vault, const VaultHeld& before, VaultMemory memory) HOLDING(monitor_);
   void tellOfNew(const VaultMembers& list, const VaultMembers& seen) HOLDING(monitor_);
   void wrote(const VaultState& next) HOLDING(monitor_);
+  /// Gives the vault, as it is shown, a new key that these members alone get.
+  VaultState writeRenewed(Shown now, std::vector<VaultMember> members) HOLDING(monitor_);
   /// The vault without these members, under a new key.
   void putOut(Shown now, const std::vector<VaultMemory::Member>& members) HOLDING(monitor_);
   /// These may be members again.

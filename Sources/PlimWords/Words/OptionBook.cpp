@@ -44,6 +44,7 @@ static constexpr Row optionBookRows[] = {
     {"'%@' 값을 쓸 수 있는 에이전트", "the agents that may use '%@'"},
     {"'%@' 값을 다시 묻지 않고 쓰기", "that agents use '%@' without asking again"},
     {"'%@' 값을 가리지 않기", "that '%@' is not hidden from agents"},
+    {"'%@'에서 쓰는 로그인 '%@'", "the login '%2$@' at '%1$@'"},
     {"에이전트 열쇠가 여는 모음 '%@'에 든 '%@'", "'%2$@' in the group '%1$@', which an agent key opens"},
     {"가리지 않는 값 '%@'", "the value '%@', which is not hidden"},
     {"plim 패널의 ‘폰 연결하기…’로 더해요", "“Connect a phone…” in plim's panel adds one"},

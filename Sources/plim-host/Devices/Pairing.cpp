@@ -72,7 +72,7 @@ PairResult::Outcome pair(Host& host, const PairRequest& request, const std::opti
   }
   const auto tryIt = [&, offer = PairingStore::offer()](DeviceRoster& devices) {
     devices.shown(offer);
-    return devices.pair(key, request.name, request.code, Base::Date::now());
+    return devices.pair(key, request.name, PairingStore::keptCode(request.code), Base::Date::now());
   };
   DeviceRoster trial = host.devices;
   const DeviceRoster::Pairing result = tryIt(trial);

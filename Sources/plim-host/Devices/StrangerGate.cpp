@@ -35,7 +35,8 @@ PairResult::Outcome outcomeOf(const std::string& code, const std::optional<std::
   if (!key) return PairResult::Outcome::noKey;
   const std::optional<PairingStore::Offer> offer = PairingStore::offer();
   if (!offer || Base::Date::now() >= offer->until) return PairResult::Outcome::expired;
-  return Base::sameInConstantTime(code, offer->code) ? PairResult::Outcome::paired : PairResult::Outcome::wrongCode;
+  const bool isIt = Base::sameInConstantTime(PairingStore::keptCode(code), offer->code);
+  return isIt ? PairResult::Outcome::paired : PairResult::Outcome::wrongCode;
 }
 
 }  // namespace

@@ -6,9 +6,11 @@
 
 #include "Base/Text/OneLine.h"
 #include "Base/Text/Text.h"
+#include "Base/UnlessEmpty.h"
 #include "Desktop/Apps/Apps.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimHost/Browser/BrowserFile.h"
+#include "PlimHost/Devices/Guards.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Person/StopFile.h"
 #include "PlimHost/Shell/ShellFile.h"
@@ -30,19 +32,23 @@ using PlimWords::phrase;
 
 PlimCore::AgentSettings settings() { return {.shell = ShellFile::load(), .browser = BrowserFile::load()}; }
 
-/// Waits for the person, who is asked with two buttons and agrees with the second.
-bool agrees(PlimMCP::PersonDesk& desk, PlimMCP::PersonDesk::Pick pick) {
+/// Waits for the person, who is asked with two buttons and agrees with the second. Missing for a no; else the key of
+/// the paired device on which they said yes, empty where it was none.
+std::optional<std::string> agrees(PlimMCP::PhoneConfirmer& desk, PlimMCP::PersonDesk::Pick pick) {
   constexpr int64_t yes = 1;
   pick.owner = {yes};
+  // The host asks for itself, whichever agent's call led here.
+  const auto asker = PlimCore::Actor::current.with(PlimCore::Actor::human("plim"));
   try {
     while (!Base::currentStop().stop_requested()) {
-      const PlimMCP::Picked picked = desk.pick(pick);
-      if (!std::holds_alternative<PlimMCP::Picked::StillAsking>(picked.value)) return picked.button() == yes;
+      const PlimMCP::PersonDesk::Answer answer = desk.choose(pick);
+      if (std::holds_alternative<PlimMCP::Picked::StillAsking>(answer.picked.value)) continue;
+      return answer.picked.button() == yes ? std::optional(answer.by.value_or("")) : std::nullopt;
     }
   } catch (const PlimCore::CannotAsk& error) {
     logLine(pick.key + ": " + error.what());
   }
-  return false;
+  return std::nullopt;
 }
 
 /// An agent may have changed the file with an editor.
@@ -63,6 +69,13 @@ PlimMCP::PersonDesk::Pick cardOf(const SettingsGuard::Change& change) {
   for (const PlimWords::Phrase& each : change.loosens) pick.text = phrase("%@\n%@", pick.text, each);
   if (!change.kept.empty()) pick.note = phrase("바뀐 파일은 그 옆에 %@(으)로 있어요.", change.kept);
   return pick;
+}
+
+/// Whoever agrees to a changed settings file has loosened what it loosens.
+std::optional<SettingsGuard::Yes> agreesTo(const SettingsGuard::Change& change, PlimMCP::PhoneConfirmer& desk) {
+  const std::optional<std::string> by = agrees(desk, cardOf(change));
+  if (!by) return std::nullopt;
+  return [by = Base::unlessEmpty(*by)](const std::function<void()>& put) { Guards::noting(by, put); };
 }
 
 /// An agent may have typed the command into a terminal.
@@ -116,7 +129,7 @@ AgentCore::AgentCore(const Ground& ground, HostSecrets& secrets, HostReports& re
            [post = ground.post](AgentSight sight) { post(agentSeen(std::move(sight))); }}),
       guard({.folder = ground.folder,
              .isAgentAtWork = [this](double ago) { return core.isAgentAtScreen(ago) || ShellRun::hasRun(ago); },
-             .agrees = [&answers](const auto& change) { return agrees(answers.confirmer, cardOf(change)); },
+             .agrees = [&answers](const auto& change) { return agreesTo(change, answers.confirmer); },
              .log = logLine}),
       core({.policy = ground.policy,
             .settings = settings(),
@@ -129,7 +142,8 @@ AgentCore::AgentCore(const Ground& ground, HostSecrets& secrets, HostReports& re
               guard.look();
               return settings();
             },
-            [&reports](const PlimCore::HumanTouch& touch) { reports.traces.add(touch); }}),
+            [&reports](const PlimCore::HumanTouch& touch) { reports.traces.add(touch); },
+            [&answers] { answers.confirmer.endQuestions(); }}),
       commands(CommandLeave::give(
           {.isAgents = [this, &desktop](pid_t process) { return mayBeAgents(process, core, *desktop.desktop.apps); },
            .agrees = [&answers](const auto& command) { return agrees(answers.confirmer, cardOf(command)); },

@@ -47,7 +47,7 @@ std::vector<PlimMCP::ToolDefinition> toolsOf(const PlimMCP::RunnerServices& has)
 /// What belongs to one door alone: a shell command of a remote agent never acts with the rights of a local one.
 struct Door {
   Door(PlimMCP::RunnerServices services, const std::vector<Capability*>& capabilities, PlimMCP::ClientNames& names,
-       const Base::Path& folder, SettingsGuard& guard)
+       const Base::Path& folder, std::function<void()> lookAnew)
       : passes(services.policy, services.clock),
         runner([&] {
           for (Capability* each : capabilities) each->equip(services);
@@ -57,15 +57,12 @@ struct Door {
         server("dev", toolsOf(runner), runner, names,
                runner.door == PlimCore::AgentDoor::remote ? MCPListener::mostFromElsewhere
                                                           : System::Server::mostConnections()),
-        cutOff(folder, [&guard] {
-          Base::runGuarded("settings guard", [&] { guard.look(); });
-          ShellRun::endLapsed();
-        }) {}
+        cutOff(folder, std::move(lookAnew)) {}
 
   PlimMCP::ShellPasses passes;
   PlimMCP::AgentTools runner;
   PlimMCP::MCPServer server;
-  FolderLook cutOff;  ///< a command ends with the key or sign-in of its agent
+  FolderLook cutOff;  ///< commands and questions end with the key or sign-in of their agent
 };
 
 }  // namespace
@@ -104,6 +101,7 @@ struct AgentServices::Parts {
   std::unique_ptr<Door> local, remote;
 
   std::shared_ptr<PlimMCP::ToolDoor> open(PlimCore::AgentDoor which, const std::string& address);
+  void lookAnew();
   /// Those of the host's subjects that begin with something of these services.
   Subjects subjects();
 };
@@ -112,6 +110,17 @@ AgentServices::AgentServices(const Launch& launch, Post post)
     : parts_(new Parts{.ground = {.launch = launch, .post = std::move(post)}}) {}
 
 AgentServices::~AgentServices() = default;
+
+/// After a change of settings and keys, whoever made it.
+void AgentServices::Parts::lookAnew() {
+  Base::runGuarded("settings guard", [&] { core.guard.look(); });
+  ShellRun::endLapsed();
+  answers.confirmer.endLapsed();
+  Base::runGuarded("cards", [&] {
+    input.endLapsed();
+    PlimMCP::Handoff::endLapsed(handoffs.handoffs);
+  });
+}
 
 std::shared_ptr<PlimMCP::ToolDoor> AgentServices::Parts::open(PlimCore::AgentDoor which, const std::string& address) {
   std::unique_ptr<Door>& own = which == PlimCore::AgentDoor::remote ? remote : local;
@@ -125,7 +134,7 @@ std::shared_ptr<PlimMCP::ToolDoor> AgentServices::Parts::open(PlimCore::AgentDoo
                               .door = which,
                               .note = [](const std::string& line, const PlimMCP::Caller&) { logLine(line); },
                               .address = address},
-      capabilities, names, ground.folder, core.guard);
+      capabilities, names, ground.folder, [this] { lookAnew(); });
   auto door = std::make_shared<PlimMCP::ToolDoor>(own->server);
   for (Capability* each : capabilities) each->extend(*door, which);
   if (which == PlimCore::AgentDoor::remote) {

@@ -72,6 +72,17 @@ PlimBrowserEngine::BrowserPerson person(const Ground& ground, PersonAnswers& ans
             it.card.takes = PlimCore::CardField::captcha();
             return it.ask(confirmer, wait);
           },
+      .askText =
+          [&confirmer = answers.confirmer](const auto& question, const auto& choices, const auto& suggested,
+                                           double wait) {
+            BlockCard it(question, choices);
+            if (!suggested.empty()) {
+              it.card.value = suggested;
+              it.card.note = PlimCore::BlockRule::suggested();
+            }
+            it.card.takes = PlimCore::CardField::input(PlimCore::PersonInput::text);
+            return it.ask(confirmer, wait);
+          },
       .ended =
           [&confirmer = answers.confirmer](const auto& question, const auto& choice, const std::string& by) {
             const BlockCard it(question, choice ? std::vector{*choice} : std::vector<AskChoice>());

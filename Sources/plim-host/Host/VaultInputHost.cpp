@@ -36,6 +36,10 @@ VaultInputHost::VaultInputHost(const Ground& ground, HostSecrets& secrets, Perso
 
 VaultInputHost::~VaultInputHost() = default;
 
+void VaultInputHost::endLapsed() {
+  if (service_) service_->endLapsed();
+}
+
 void VaultInputHost::equip(PlimMCP::RunnerServices& tools) {
   if (tools.door == PlimCore::AgentDoor::remote) tools.vaultInput = service_.get();
 }

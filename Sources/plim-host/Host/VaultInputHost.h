@@ -23,6 +23,8 @@ class VaultInputHost : public Capability {
   ~VaultInputHost() override;
 
   void equip(PlimMCP::RunnerServices& tools) override;
+  /// The questions of agents whom the person has cut off.
+  void endLapsed();
 
  private:
   const std::unique_ptr<PlimMCP::VaultInputService> service_;

@@ -8,6 +8,7 @@
 #include "PlimHost/Vault/VaultFile.h"
 #include "PlimHost/Vault/VaultPlaces.h"
 #include "PlimVault/Keychain/KeychainStore.h"
+#include "PlimVault/Keychain/KeychainVaultDevice.h"
 #include "PlimVault/Keys/DeviceCodes.h"
 #include "PlimVault/Shared/E2EStore.h"
 #include "System/Files/FolderWatch.h"
@@ -46,14 +47,16 @@ bool readValues(const HostVault& vault, const Policy& policy, bool begins, std::
   return true;
 }
 
-/// The revisions of the vault's items there; what this machine notes beside them is none. Missing when it cannot be
-/// read.
+/// The revisions of the vault's items there, and of what this machine saw of the shared vault's. Missing when it cannot
+/// be read.
 std::optional<std::vector<std::string>> revisionsIn(const System::Keychain& keychain) {
   std::vector<std::string> revisions;
   try {
     const auto items = keychain.items();  // they stay when another thread changes the keychain
     for (const System::KeychainItem& each : *items) {
-      if (each.service == PlimVault::KeychainStore::service) revisions.push_back(each.revision);
+      if (each.service == PlimVault::KeychainStore::service || PlimVault::KeychainVaultDevice::isMemory(each)) {
+        revisions.push_back(each.revision);
+      }
     }
   } catch (const std::exception&) {
     return std::nullopt;

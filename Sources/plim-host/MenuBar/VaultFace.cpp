@@ -42,7 +42,7 @@ void VaultFace::open(Host& host) {
 std::shared_ptr<const VaultBrowser> VaultFace::take(const Host& host) {
   if (snapshot_ == host.vaultShown.snapshot && shown_.keys == keys_) return {};
   snapshot_ = host.vaultShown.snapshot;
-  shown_ = {language_, snapshot_->names, keys_, snapshot_->earlier, isVaultShared(host)};
+  shown_ = {language_, snapshot_->names, keys_, snapshot_->earlier, snapshot_->twins, isVaultShared(host)};
   return VaultBrowser::of(shown_, actions(), host.policy);
 }
 

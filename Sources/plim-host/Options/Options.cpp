@@ -130,9 +130,7 @@ std::optional<Outcome> changed(Host& host, const ChangeOption& change, const std
         return std::nullopt;
       }
     } else {
-      const Guards::Levels guards = Guards::levels();
-      entry->pick(host, change, who);
-      Guards::note(guards, keyOf(host, asker));
+      Guards::noting(keyOf(host, asker), [&] { entry->pick(host, change, who); });
       // It gets them in any case, so that a switch shows what became of it.
       const auto client = host.clients.find(asker.device.value_or(0));
       if (client != host.clients.end()) client->second.options.reset();

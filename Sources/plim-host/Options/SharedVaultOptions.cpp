@@ -5,6 +5,7 @@
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Vault/SwitchStore.h"
+#include "PlimHost/Devices/Guards.h"
 #include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/OptionPages.h"
@@ -17,6 +18,7 @@
 #include "plim-host/Options/OptionBook.h"
 #include "plim-host/Options/OptionRows.h"
 #include "plim-host/Options/VaultJoins.h"
+#include "plim-host/Options/VaultReads.h"
 #include "plim-host/Options/VaultTalks.h"
 
 /// The vault that devices share: who is in it, and the words by which one gets in.
@@ -317,15 +319,18 @@ std::vector<HostOption> doubtRows(const Host& host, Lang lang) {
 }
 
 /// The person spoke of what the rows showed, which may be one of several members.
-Work answerDoubt(Host& host, const ChangeOption& change, const std::string& who) {
-  if (!host.vaultShown.snapshot->doubt) return {};
+Work answerDoubt(Host& host, const ChangeOption& change, const std::string& who, const OptionAsker& asker) {
+  if (!host.vault.shared || !host.vaultShown.snapshot->doubt) return {};
   PlimVault::VaultDoubt::About all = *host.vaultShown.snapshot->doubt, read = all;
   if (all.kind == PlimVault::VaultDoubt::Kind::returned) {
     std::erase_if(read.members, [&](const auto& each) { return doubtID(each) != change.id; });
   }
   const bool isAccepted = change.value == "accept";
-  return [shared = host.vault.shared, all, read, isAccepted, id = change.id, who] {
+  return [shared = host.vault.shared, all, read, isAccepted, id = change.id, who, device = keyOf(host, asker)] {
     isAccepted ? shared->accept(all, read) : shared->refuse(all, read);
+    for (const auto& member : read.members) {
+      if (isAccepted) Guards::noteMember(member.key, device);
+    }
     logLine("vault: " + id + (isAccepted ? " accepted by " : " refused by ") + who);
   };
 }
@@ -349,10 +354,10 @@ HostOptionEntries sharedVaultOptions() {
   auto admitLater = [](Host& host, const ChangeOption& change, const std::string& who) -> Work {
     return [shared = host.vault.shared, &confirmer = host.confirmer, &policy = host.policy, words = change.value, who] {
       admit(*shared, joinerOf(*shared, words), who,
-            [&](const std::string& name) { return isJoinApproved(confirmer, policy, name); });
+            [&](const PlimVault::JoinAsk& ask) { return isJoinApproved(confirmer, policy, ask); });
     };
   };
-  return {entry("vaultDoubt", doubtRows, answerDoubt),
+  return {{.id = "vaultDoubt", .rows = doubtRows, .laterFor = answerDoubt, .many = true},
           {.id = "vaultCode", .rows = recoveryRows, .pick = openWindow},
           entry("vaultCodeWords", recoveryWordsRows, recoverLater),
           {.id = "vaultJoin", .rows = joinRows, .pick = openWindow},

@@ -181,10 +181,11 @@ std::vector<RowChoice> choicesOf(const Scope& scope, const Host& host) {
 /// Changes the one thing that was picked; several picks follow each other. `device` is the key of the one that asked.
 void pickScope(PlimCore::SecretStore& store, const Scope& scope, const std::string& name, const std::string& picked,
                const std::string& who, const std::optional<std::string>& device) {
-  const auto described = describeAnew(store, name, [&](VaultItem& item) { scope.set(item, picked); });
+  std::optional<Described> described;
+  Guards::noting(device, store, {name},
+                 [&] { described = describeAnew(store, name, [&](VaultItem& item) { scope.set(item, picked); }); });
   if (!described) return;
   const VaultItem& now = described->now;
-  Guards::note(described->before, now, device);
   logLine("vault: " + name + " for agents: " + std::string(Base::textOf(now.agents)) +
           (now.hold ? ", a yes stands a while" : "") + (now.plain ? ", no secret" : "") + ", by " + who);
 }

@@ -1,6 +1,7 @@
 #include "plim-host/Options/VaultJoins.h"
 
 #include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Devices/Guards.h"
 #include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
@@ -31,7 +32,8 @@ void recover(E2EStore& shared, const std::string& words, const std::string& who)
   logLine("vault: taken over with the recovery code typed by " + who + ", the other devices are out");
 }
 
-bool isJoinApproved(PlimMCP::PhoneConfirmer& confirmer, const PlimCore::Policy& policy, const std::string& name) {
+bool isJoinApproved(PlimMCP::PhoneConfirmer& confirmer, const PlimCore::Policy& policy, const PlimVault::JoinAsk& ask) {
+  const std::string& name = ask.name;
   try {
     if (PairingStore::devices().empty()) return true;
   } catch (const std::exception& error) {
@@ -43,6 +45,7 @@ bool isJoinApproved(PlimMCP::PhoneConfirmer& confirmer, const PlimCore::Policy& 
        .buttons = {phrase("거절"), phrase("더하기")}},
       policy.vaultJoinApproveWait);
   const bool allowed = tap && tap->button == 1;
+  if (allowed) Guards::noteMember(ask.key, tap->key);
   logLine("vault: " + name + (allowed ? " allowed" : " not allowed") + " on the phone");
   return allowed;
 }
@@ -63,9 +66,9 @@ Joiner joinerOf(E2EStore& shared, const std::string& words) {
 }
 
 void admit(E2EStore& shared, const Joiner& joiner, const std::string& who,
-           const std::function<bool(const std::string&)>& isApproved) {
+           const std::function<bool(const PlimVault::JoinAsk&)>& isApproved) {
   const std::string& name = joiner.ask.name;
-  if (!isApproved(name)) throw OptionRefused(phrase("%@을(를) 더하지 않았어요.", name));
+  if (!isApproved(joiner.ask)) throw OptionRefused(phrase("%@을(를) 더하지 않았어요.", name));
   try {
     shared.add(joiner.ask, joiner.code);
   } catch (const std::exception& error) {

@@ -27,12 +27,12 @@ struct Joiner {
 };
 /// The one that shows these words.
 Joiner joinerOf(PlimVault::E2EStore& shared, const std::string& words);
-/// Lets it in, once `isApproved` agreed to its name.
+/// Lets it in, once `isApproved` agreed to it.
 void admit(PlimVault::E2EStore& shared, const Joiner& joiner, const std::string& who,
-           const std::function<bool(const std::string&)>& isApproved);
+           const std::function<bool(const PlimVault::JoinAsk&)>& isApproved);
 
 /// The person agrees on a phone that another machine will read every value. Without a paired phone the words are
 /// enough; when nobody knows whether there is one they are not.
-bool isJoinApproved(PlimMCP::PhoneConfirmer& confirmer, const PlimCore::Policy& policy, const std::string& name);
+bool isJoinApproved(PlimMCP::PhoneConfirmer& confirmer, const PlimCore::Policy& policy, const PlimVault::JoinAsk& ask);
 
 }  // namespace plim_host

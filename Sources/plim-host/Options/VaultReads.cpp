@@ -89,6 +89,19 @@ std::variant<std::string, TypedItem::Refusal> keep(PlimCore::SecretStore& store,
   });
 }
 
+/// Notes where the device has a login used that was kept before.
+void notePlaces(PlimCore::SecretStore& store, const std::vector<PlimCore::KeptSecret>& before, const std::string& name,
+                const std::optional<std::string>& device) {
+  const PlimCore::KeptSecret* was = current(before, name);
+  if (!was) return;
+  try {
+    const std::vector<PlimCore::KeptSecret> now = store.items();
+    if (const PlimCore::KeptSecret* kept = current(now, name)) Guards::note(was->item, kept->item, device);
+  } catch (const std::exception& error) {
+    logLine("not noted who changed " + name + " in the vault: " + error.what());
+  }
+}
+
 std::function<std::string(const std::exception&)> plainly(Lang lang) {
   return [lang](const std::exception& error) {
     if (const auto* done = dynamic_cast<const OptionDone*>(&error)) return say(done->note, lang);
@@ -142,10 +155,13 @@ void keepValue(Host& host, const KeepValue& value, const std::string& who, const
                std::shared_ptr<NotesRead> read) {
   if (!read) read = asker.device ? notesRead(host, *asker.device) : std::make_shared<NotesRead>();
   const std::string called = PlimCore::SecretRef::isName(value.name) ? value.name : "a value";
-  auto work = [&store = *host.vault.store, &policy = host.policy, value, called, who, read] {
+  auto work = [&store = *host.vault.store, &policy = host.policy, value, called, who, read,
+               device = keyOf(host, asker)] {
     std::optional<PlimWords::Phrase> refused;
     std::string name;
+    std::vector<PlimCore::KeptSecret> before;
     try {
+      if (value.login) before = store.items();
       const auto kept = keep(store, value, policy, *read);
       if (auto* refusal = std::get_if<TypedItem::Refusal>(&kept)) {
         refused = refusal->phrase();
@@ -159,6 +175,7 @@ void keepValue(Host& host, const KeepValue& value, const std::string& who, const
       logLine("vault: " + called + " not kept, typed by " + who);
       throw OptionRefused(*refused);
     }
+    notePlaces(store, before, name, device);
     if (value.note.value_or(false)) read->add(name, value.value);
     logLine("vault: kept " + name + ", typed by " + who + (value.replace ? ", replacing" : ""));
     if (name != value.name) {
@@ -174,15 +191,7 @@ void keepValue(Host& host, const KeepValue& value, const std::string& who, const
 void shelve(Host& host, const std::vector<std::string>& names, const std::optional<std::string>& collection,
             const std::string& who, const OptionAsker& asker) {
   auto work = [&store = *host.vault.store, names, collection, who, device = keyOf(host, asker)] {
-    const std::vector<PlimCore::KeptSecret> before = store.items();
-    PlimCore::shelve(store, names, collection);
-    for (const std::string& name : names) {
-      const PlimCore::KeptSecret* kept = current(before, name);
-      if (!kept) continue;
-      PlimCore::VaultItem now = kept->item;
-      now.setCollection(collection);
-      Guards::note(kept->item, now, device);
-    }
+    Guards::noting(device, store, names, [&] { PlimCore::shelve(store, names, collection); });
     logLine("vault: " + Base::joined(names, ", ") + " moved to " + collection.value_or("no group") + " by " + who);
   };
   readVault(host, VaultJob{asker, work, plainly(languageOf(host, asker))});
@@ -195,7 +204,7 @@ void joinVault(Host& host, const PlimProtocol::JoinVault& join, const std::strin
     return tell(host, asker,
                 {false, say(phrase("이 Mac의 금고가 plim 금고가 아니라서 iPhone을 더할 수 없어요"), lang)});
   }
-  auto work = [shared, words = join.words, who] {
+  auto work = [shared, words = join.words, who, device = keyOf(host, asker)] {
     std::optional<PlimVault::JoinCode> code;
     try {
       code = PlimVault::JoinCode::fromWords(words);
@@ -203,6 +212,7 @@ void joinVault(Host& host, const PlimProtocol::JoinVault& join, const std::strin
       throw OptionRefused(phrase("참가 코드를 읽지 못했어요"));
     }
     const PlimVault::JoinAsk ask = shared->joinAsked(*code);
+    Guards::noteMember(ask.key, device);
     shared->add(ask, *code);
     logLine("vault: " + ask.name + " joined from the phone " + who);
   };

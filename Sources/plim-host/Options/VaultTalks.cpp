@@ -212,8 +212,8 @@ void typeJoin(const Talk& talk) {
   if (!talk.ask(asked)) return;
   talk.work(phrase("plim 금고"), phrase("폰에서 허용을 기다리는 중"));
   try {
-    admit(talk.shared, *joiner, talk.who, [&](const std::string&) {
-      const bool isApproved = isJoinApproved(talk.confirmer, talk.policy, name);
+    admit(talk.shared, *joiner, talk.who, [&](const PlimVault::JoinAsk& ask) {
+      const bool isApproved = isJoinApproved(talk.confirmer, talk.policy, ask);
       if (isApproved) talk.work(phrase("plim 금고"), phrase("금고 열쇠를 %@에 건네는 중", name));
       return isApproved;
     });

@@ -11,6 +11,7 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Devices/DeviceCommands.h"
+#include "PlimHost/Devices/Guards.h"
 #include "PlimHost/Keys/AgentKeyFile.h"
 #include "PlimHost/Keys/GrantFile.h"
 #include "PlimHost/Keys/HandoffKeyFile.h"
@@ -190,14 +191,19 @@ std::optional<int> runSubCommand(const Arguments& arguments) {
   }
   if (const auto answered = answerForUse(*command, std::span(arguments).subspan(1))) return answered;
   if (command->takes) requireOwnHome();
+  CommandLeave::Leave leave;
   if (command->isPersons) {
     constexpr int notAllowed = 77;
-    if (const auto why = CommandLeave::refusal(textOf(arguments), loosens(arguments))) {
-      fmt::print(stderr, "{}\n", *why);
+    leave = CommandLeave::take(textOf(arguments), loosens(arguments));
+    if (leave.refusal) {
+      fmt::print(stderr, "{}\n", *leave.refusal);
       return notAllowed;
     }
   }
-  return command->run({arguments.begin() + 1, arguments.end()});
+  int status = 0;
+  const auto run = [&] { status = command->run({arguments.begin() + 1, arguments.end()}); };
+  leave.by ? Guards::noting(leave.by, run) : run();
+  return status;
 }
 
 std::string optionText(const Arguments& arguments, std::string_view name, std::string_view fallback) {

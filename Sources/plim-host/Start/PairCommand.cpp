@@ -36,7 +36,7 @@ struct OwnOffer {
 
   bool stands() const {
     const std::optional<PairingStore::Offer> stored = PairingStore::offer();
-    return stored && stored->code == offer.code;
+    return stored && stored->code == PairingStore::keptCode(offer.code);
   }
   void withdraw() const {
     if (stands()) PairingStore::removeOffer();

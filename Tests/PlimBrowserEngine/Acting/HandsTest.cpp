@@ -1,5 +1,8 @@
+#include "Base/Text/Text.h"
 #include "Fakes/BrowserBench.h"
 #include "Fakes/Eventually.h"
+#include "PlimCore/Outline/AXOutline.h"
+#include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Secrets/HiddenInput.h"
 
 using namespace PlimBrowserEngine;
@@ -235,6 +238,77 @@ TEST_F(HandsTest, DragsWhatFollowsThePointerFromPictureToPicture) {
   EXPECT_EQ(title(), "moved");
   browser->drag(find("Letter"), find("Shelf"));
   EXPECT_TRUE(eventually([&] { return title() == "dropped"; })) << title();
+}
+
+/// The page changes between the look at a row and the press. What was pressed is what its server hears.
+TEST_F(HandsTest, PressesTheRowThatIsMeantWhileItsPageDrawsThemAnew) {
+  constexpr int clicks = 12;
+  constexpr const char* page = R"html(<style>li{height:24px}</style><ul id=list></ul><script>
+    const way = '%WAY%', draw = {
+      // Each in a node of its own, which moves.
+      moved: () => { for (const name of all) list.append(rows[name] ||= row(name)) },
+      // The same nodes, with other words.
+      reused: () => all.forEach((name, i) => {
+        const it = list.children[i] || list.appendChild(row(name));
+        it.firstChild.textContent = name }),
+      made: () => list.replaceChildren(...all.map(row)) }[way]
+    const all = ['Ann', 'Ben', 'Cem', 'Dee', 'Eve', 'Fay', 'Gus', 'Hal'], rows = {}
+    const row = name => {
+      const it = document.createElement('li')
+      it.innerHTML = `<span>${name}</span> <button>Delete</button>`
+      it.lastChild.onclick = () => fetch('%PATH%' + it.firstChild.textContent)
+      return it }
+    draw()
+    setInterval(() => { all.unshift(all.pop()); draw() }, 40)</script>)html";
+  const auto ofRow = [&](const std::string& name) {
+    const PlimCore::AXSnapshot now = browser->read("m1");
+    const auto found = [&](const char* text) {
+      return PlimCore::AXOutline::find(now.root, {.text = text}, 20, now.place(), filter);
+    };
+    const double y = found(name.c_str()).front()->frame->y;
+    for (const PlimCore::AXNode* each : found("Delete")) {
+      if (std::abs(each->frame->y - y) < 10) return PlimCore::ElementID{now.id, each->handle}.text();
+    }
+    throw std::runtime_error("no such row");
+  };
+  for (const char* way : {"moved", "reused", "made"}) {
+    const std::string path = std::string("/") + way + "/";
+    SCOPED_TRACE(path);
+    show(Base::replaced(Base::replaced(page, "%WAY%", way), "%PATH%", path));
+    std::vector<std::string> meant;
+    for (int i = 0; i < clicks; i++) {
+      const std::string name = std::array{"Ann", "Dee", "Gus", "Ben"}[static_cast<size_t>(i % 4)];
+      const std::string answer = refusal([&] { browser->click(ofRow(name), PlimCore::MouseButton::left, 1); });
+      if (answer == "done") meant.push_back(path + name);
+    }
+    const auto pressed = [&] {
+      std::vector<std::string> all;
+      for (const auto& each : server.requests()) {
+        if (each.path.starts_with(path)) all.push_back(each.path);
+      }
+      return all;
+    };
+    eventually([&] { return pressed().size() >= meant.size(); });
+    EXPECT_EQ(pressed(), meant);
+    EXPECT_GE(meant.size(), static_cast<size_t>(clicks) / 2);
+  }
+}
+
+/// What the pointer itself brings about keeps no press away.
+TEST_F(HandsTest, PressesWhatChangesInAnswerToThePointer) {
+  show(R"html(<title>-</title><button onmouseover="this.textContent = 'Unfollow'" onclick="document.title = 'ended'">
+    Following</button><ul id=list ondblclick="document.title = 'opened ' + event.target.textContent"
+    oncontextmenu="document.title = 'menu of ' + event.target.textContent"></ul><script>
+    const draw = chosen => { list.chosen = chosen; list.innerHTML = ['Ann', 'Ben'].map(name =>
+      `<li>${name}${name === chosen ? ' (chosen)' : ''}</li>`).join('') }
+    list.onmousedown = e => { if (!e.target.textContent.startsWith(list.chosen)) draw(e.target.textContent) }
+    draw('-')</script>)html");
+  click("Following");
+  EXPECT_EQ(title(), "ended");
+  browser->click(find("Ben"), PlimCore::MouseButton::left, 2);
+  EXPECT_EQ(title(), "opened Ben (chosen)");
+  browser->click(find("Ann"), PlimCore::MouseButton::right, 1);
+  EXPECT_EQ(title(), "menu of Ann (chosen)");
 }
 
 TEST_F(HandsTest, WaitsForWhatFadesOut) {

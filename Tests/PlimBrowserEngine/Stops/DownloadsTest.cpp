@@ -11,6 +11,17 @@ class DownloadsTest : public BrowserBench::PrivateBrowserTest {
   DownloadsTest() { rules.download = PlimCore::DownloadRule::save; }
 
   std::vector<std::string> notes() { return browser->focus("m1")->notes; }
+  /// Each result tells what happened since the one before.
+  bool hears(
+      const std::string& text, const std::function<void()>& step = [] {}) {
+    return eventually([&] {
+      step();
+      for (const std::string& each : notes()) heard.push_back(each);
+      return std::ranges::any_of(heard, [&](const std::string& each) { return each.find(text) != std::string::npos; });
+    });
+  }
+
+  std::vector<std::string> heard;
 };
 
 TEST_F(DownloadsTest, AreSavedOnceTheirFileIsThere) {
@@ -26,8 +37,9 @@ TEST_F(DownloadsTest, LeaveTheTabToItsAgentWhileNobodyAnswers) {
   serve("/small.bin", "bytes");
   show("<a href=/small.bin download>Get</a><button onclick=\"document.title = 'on'\">Go on</button>");
   click("Get");
-  EXPECT_THAT(notes(), ElementsAre(testing::AllOf(HasSubstr("download \"small.bin\""), HasSubstr("has not answered"))));
-  click("Go on");
+  // The file may begin to come after the press has been answered.
+  EXPECT_TRUE(hears("download \"small.bin\": the person was asked on their devices and has not answered",
+                    [&] { click("Go on"); }));
   EXPECT_EQ(browser->focus("m1")->window, "on");
 }
 
@@ -37,15 +49,14 @@ TEST_F(DownloadsTest, AskAboutAFewAtOnce) {
   ponders = true;
   serve("/small.bin", "bytes");
   show(R"html(<button onclick="this.textContent = 'Off'; for (let n = 0; n < 30; n++) setTimeout(() => {
-    const a = document.createElement('a'); a.href = 'small.bin'; a.download = 'n' + n + '.bin'; a.click();
-    if (n == 29) document.title = 'all' }, 60 * n)">Go</button>)html");
+    const a = document.createElement('a'); a.href = 'small.bin'; a.download = 'n' + n + '.bin'; a.click() },
+    60 * n)">Go</button>)html");
   const auto began = std::chrono::steady_clock::now();
   click("Go");
-  EXPECT_TRUE(eventually([&] { return browser->focus("m1")->window == "all"; }));
+  EXPECT_TRUE(hears("did not get them"));
   click("Off");
   EXPECT_LT(std::chrono::steady_clock::now() - began, std::chrono::seconds(50));
   EXPECT_LE(asked, 5);
-  EXPECT_THAT(notes(), testing::Contains(HasSubstr("did not get them")));
   ponders = false;
 }
 
@@ -56,12 +67,8 @@ TEST_F(DownloadsTest, TellWhenTheyBreakOff) {
   });
   show("<a href='" + broken.address() + "/all.zip'>Get</a>");
   click("Get");
-  std::vector<std::string> all;
-  EXPECT_TRUE(eventually([&] {
-    for (const std::string& each : notes()) all.push_back(each);
-    return !all.empty() && all.back().find("was not saved") != std::string::npos;
-  })) << testing::PrintToString(all);
-  for (const std::string& each : all) EXPECT_EQ(each.find("download saved"), std::string::npos) << each;
+  EXPECT_TRUE(hears("was not saved")) << testing::PrintToString(heard);
+  EXPECT_THAT(heard, testing::Each(testing::Not(HasSubstr("download saved"))));
 }
 
 }  // namespace

@@ -74,6 +74,25 @@ TEST_F(AnswersTest, TellNothingOfAValueThatAnAgentHasChanged) {
   }
 }
 
+/// The page would show what was saved as a text of its own.
+TEST_F(AnswersTest, SaveNoValueThatAnAgentLeftOpen) {
+  filter.know("Tide-q7w2x9", "{{secret:1}}");
+  show(R"(<textarea aria-label=Notes id=t>Tide-q7w2x9 opens it</textarea><p id=p>none</p>
+    <button onclick='p.textContent = t.value'>Save</button>)");
+  click("Notes");
+  browser->key({.key = "home", .modifiers = {"ctrl"}}, "m1");
+  browser->key({.key = "right"}, "m1");
+  browser->type(" ", "m1");
+  EXPECT_THROW(click("Save"), PlimCore::BrowserRefused);
+  EXPECT_THROW(browser->key({.key = "s", .modifiers = {"ctrl"}}, "m1"), PlimCore::BrowserRefused);
+  browser->key({.key = "tab"}, "m1");
+  EXPECT_THROW(browser->key({.key = "space"}, "m1"), PlimCore::BrowserRefused) << "it would press the button";
+  click("Notes");
+  browser->key({.key = "z", .modifiers = {"ctrl"}}, "m1");
+  click("Save");
+  EXPECT_THAT(outline(), HasSubstr("{{secret:1}} opens it")) << "undone, work goes on";
+}
+
 TEST_F(AnswersTest, TellNoPartOfAValueThatIsCopied) {
   filter.know("Tide-q7w2x9", "{{secret:1}}");
   show("<input aria-label=Key value=Tide-q7w2x9><p>Tide-q7w2x9 opens it</p>");

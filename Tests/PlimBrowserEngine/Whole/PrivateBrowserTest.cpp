@@ -101,6 +101,9 @@ TEST_F(PrivateBrowserTest, MeetsDialogsAsThePersonSays) {
   const auto focus = browser->focus("m1");
   EXPECT_EQ(focus->window, "Joe");
   EXPECT_THAT(focus->notes, ElementsAre("dialog \"Name?\" accepted (the person)"));
+  letters = "Max";
+  click("Ask");
+  EXPECT_EQ(browser->focus("m1")->window, "Max");
 }
 
 /// It would come up on the person's desktop.
@@ -194,6 +197,16 @@ TEST_F(PrivateBrowserTest, ShowsAFileWithThoseOfItsFolderAlone) {
   EXPECT_THAT(outline(), testing::AllOf(HasSubstr("Chart"), Not(HasSubstr("s3cret"))));
   EXPECT_EQ(browser->list()[0].page, "file://" + reports.string() + "/a%20b.html");
   EXPECT_TRUE(server.requests().empty());
+}
+
+TEST_F(PrivateBrowserTest, ALocalPageTakesNoSecretApart) {
+  filter.know("Tide-q7w2x9", "{{secret:2}}");
+  Base::writeFile(folder / "keys.js", "const key = 'Tide-q7w2x9'");
+  Base::writeFile(folder / "page.html", R"(<p id=p>none</p><script src=keys.js></script>
+    <script>p.textContent = [...key, ...' and ', ...'Tide-q7w2x9'].join('.')</script>)");
+  browser->open("file://" + (folder / "page.html").string(), "m1");
+  EXPECT_TRUE(eventually([&] { return outline().find(". .a.n.d. .") != std::string::npos; })) << outline();
+  EXPECT_THAT(outline(), Not(HasSubstr("T.i.d.e")));
 }
 
 TEST_F(PrivateBrowserTest, ALocalPageGoesNowhereByItself) {
@@ -574,6 +587,24 @@ TEST_F(PrivateBrowserTest, ClosesTheTabUsedLongestAgo) {
   EXPECT_EQ(browser->list().size(), 2U);
   EXPECT_THROW(browser->read({}), PlimCore::BrowserTabUnnamed);
   EXPECT_THROW(browser->open("chrome://settings", "m3"), PlimCore::BrowserUnavailable);
+}
+
+TEST_F(PrivateBrowserTest, ClosesTabsWithUnsentInputLast) {
+  policy.browserTabsMax = 2;
+  const auto fill = [&](const char* tab) { browser->setValue(find("Name", tab), "Ann", {}); };
+  const auto showForm = [&](const char* tab) {
+    show("<input aria-label=Name>", tab);
+    return browser->focus(tab)->notes;
+  };
+  showForm("m1");
+  fill("m1");
+  showForm("m2");
+  fill("m2");
+  showForm("m2");  // what was typed there has gone with its page
+  EXPECT_THAT(showForm("m3"), ElementsAre(testing::AllOf(HasSubstr("plim.browser/m2"), Not(HasSubstr("lost")))));
+  EXPECT_THAT(outline("m1"), HasSubstr("Ann"));
+  fill("m3");
+  EXPECT_THAT(showForm("m4"), ElementsAre(testing::AllOf(HasSubstr("plim.browser/m1"), HasSubstr("lost"))));
 }
 
 TEST_F(PrivateBrowserTest, LeavesEachAgentItsShareOfTheTabs) {

@@ -49,6 +49,16 @@ TEST(CoveredText, IsOpenedByWhoeverBreaksAValue) {
   }
 }
 
+/// A list of notes shows one after the other in the same field; that leaves nothing open.
+TEST(CoveredText, TellsAChangedTextFromAnother) {
+  const CoveredText text = covered("The shed opens with kettle7-ash today.");
+  EXPECT_TRUE(text.isLeftOpenIn(covered("The shed opens with k ettle7-ash today."), ""));
+  EXPECT_TRUE(
+      text.isLeftOpenIn(covered("Txhxex xsxhxexdx xoxpxexnxsx xwxixtxhx xkxextxtxlxex7x-xaxsxhx xtxoxdxaxyx.x"), ""));
+  EXPECT_FALSE(text.isLeftOpenIn(covered("Milk, bread, and the letter to my aunt"), ""));
+  EXPECT_FALSE(text.isLeftOpenIn(text, ""));
+}
+
 /// Undo may bring a value back letter by letter.
 TEST(CoveredText, RemembersWhatWentAway) {
   CoveredText text = covered("my kettle7-ash here");

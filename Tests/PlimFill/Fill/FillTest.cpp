@@ -71,7 +71,7 @@ struct FillTest : testing::Test {
     return names;
   }
   FillList list(const FillList::Asked& asked) {
-    return FillList::of(store->items(), asked, PlimCore::PublicSuffixes::standard());
+    return FillList::of(store->items(), asked, {}, PlimCore::PublicSuffixes::standard());
   }
   /// The reply to an ask in its JSON form, as that.
   std::string answer(const std::string& ask) {

@@ -55,9 +55,10 @@ std::vector<std::string> shown(const std::vector<VaultShelf::Section>& sections)
 struct SectionsTest : testing::Test {
   std::vector<std::string> listed(const std::vector<KeptSecret>& items, View view = View::all,
                                   std::string_view query = "") const {
-    return shown(VaultShelf::sections(items, view, query, policy, suffixes));
+    return shown(VaultShelf::sections(items, view, query, policy, twins));
   }
   PlimCore::Policy policy;
+  PlimFill::LoginMerge::Groups twins = {{"a", "b"}};
 };
 
 TEST_F(SectionsTest, GoByCollection) {
@@ -79,9 +80,9 @@ TEST_F(SectionsTest, ShowWhatNeedsALook) {
                                          loginAt("b", "ME", "example.com")};
   EXPECT_THAT(listed(items, View::check), ElementsAre("-: a b refused"));
   EXPECT_THAT(listed(items, View::oneTime), ElementsAre("-: code"));
-  EXPECT_THAT(VaultShelf::counts(items, suffixes),
+  EXPECT_THAT(VaultShelf::counts(items, twins),
               ElementsAre(Pair(View::all, 4), Pair(View::oneTime, 1), Pair(View::passkeys, 0), Pair(View::check, 3)));
-  EXPECT_THAT(VaultShelf::findings(items, suffixes).at("a"),
+  EXPECT_THAT(VaultShelf::findings(items, twins).at("a"),
               ElementsAre(VaultFinding{VaultFinding::SameAccount{std::vector<std::string>{"a", "b"}}}));
   EXPECT_THAT(listed(items, View::all, "example.c"), ElementsAre("-: a b"));
 }

@@ -9,9 +9,10 @@
 #include "Fakes/FakeClock.h"
 #include "Fakes/FakeSession.h"
 #include "Fakes/TestDesktop.h"
-#include "PlimCore/Shared/Errors.h"
+#include "PlimCore/Shared/StillOpen.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimHost/Input/InputPoster.h"
+#include "PlimHost/Input/SeeThroughInput.h"
 #include "PlimHost/Reader/CopiedText.h"
 #include "PlimHost/Reader/Focus.h"
 #include "PlimHost/Reader/SecretFrames.h"
@@ -225,6 +226,36 @@ INSTANTIATE_TEST_SUITE_P(HostSink, HiddenInText,
                                          std::vector<Action>{{Action::Key{{"right", {"shift"}}}},
                                                              {Action::Menu{{"Edit", "Delete Selection"}}}}));
 
+/// What nobody reads in the text could be saved, and read in another program.
+TEST_F(HiddenPIN, IsNotCarriedElsewhereInPieces) {
+  TestApp editor("mousepad", {"--disable-server"});
+  bringToFront(editor);
+  const std::string text = id(editor, "AXTextArea");
+  const Desktop::Element field = reader.live(text).element;
+  accessibility->setValue(field, "Tide-q7w2x9 opens the shed.");
+  const auto refusal = [&](const Action& action) { return failure([&] { step(action); }); };
+  const Action search{Action::Key{{"f", {"cmd"}}}}, save{Action::Key{{"s", {"cmd"}}}};
+
+  accessibility->select(field, {0, 4});
+  EXPECT_THAT(refusal(search), HasSubstr("a part of a value")) << "its field would show what is selected";
+  EXPECT_THAT(refusal({Action::Menu{{"Search", "Find..."}}}), HasSubstr("a part of a value"));
+  accessibility->select(field, {12, 5});
+  EXPECT_EQ(refusal(search), "");
+  step({Action::Key{{"escape", {}}}});
+
+  for (const bool isPutIn : {false, true}) {  // a value that agents put in is hidden from the start
+    if (isPutIn) sink.conceal({Action::Type{""}}, editorID);
+    press("home");
+    step({Action::Key{{"right", {}}}});
+    step({Action::Type{" "}});
+    outline(read(editor));
+    EXPECT_THAT(refusal(save), HasSubstr("no longer whole")) << isPutIn;
+    press("z");
+    EXPECT_TRUE(eventually([&] { return refusal(search).empty(); })) << "undone, work goes on";
+    step({Action::Key{{"escape", {}}}});
+  }
+}
+
 TEST_F(HiddenPIN, IsNotCopiedInParts) {
   TestApp editor("mousepad", {"--disable-server"});
   bringToFront(editor);
@@ -265,6 +296,26 @@ TEST_F(HostSinkTest, SetsAValueBehindThePersonsWindowOfTheSameProgram) {
   Base::pause(Base::monotonicClock(), 0.5);
   EXPECT_EQ(windows->active()->number, theirs);
   EXPECT_EQ(sink.windowsOf(editorID).keyboard, theirs);
+}
+
+TEST_F(HiddenPIN, AgentsRunNoScriptsInThePersonsBrowser) {
+  TestApp browser = TestApp::chromium("data:text/html,<title>Mine</title><input aria-label=Name>");
+  bringToFront(browser);
+  id(browser, "AXTextField", "Name");
+  const std::string app = apps->ofPid(browser.pid())->id;
+  const auto refusal = [&](const Action& action) {
+    return failure([&] { core.submit({.action = action, .by = agent, .inApp = app}); });
+  };
+  EXPECT_THAT(refusal({Action::Key{{"j", {"cmd", "shift"}}}}), HasSubstr("developer tools"));
+  EXPECT_THAT(refusal({Action::Key{{"f12", {}}}}), HasSubstr("developer tools"));
+  EXPECT_EQ(refusal({Action::Key{{"l", {"cmd"}}}}), "");
+  EXPECT_EQ(refusal({Action::Type{"java"}}), "");
+  EXPECT_THAT(refusal({Action::Type{"script:document.title='read'\n"}}), HasSubstr("is a script"));
+  EXPECT_THAT(refusal({Action::OpenURL{"JavaScript:1", app}}), HasSubstr("is a script"));
+
+  keys({"ctrl+shift+j"});  // the person's own
+  EXPECT_TRUE(eventually([&] { return refusal({Action::Type{"1"}}).find("developer tools") != std::string::npos; },
+                         std::chrono::seconds(40)));
 }
 
 /// An editor in a page has its paragraphs as elements of their own, and Return makes new ones.
@@ -442,6 +493,72 @@ TEST_F(HostSinkTest, TypesManyLinesIntoWhatHasNoCaret) {
   EXPECT_TRUE(eventually([&] { return Base::readFile(Base::homeFolder() / "typed").value_or("").size() == 20 * 4; }));
 }
 
+namespace {
+
+/// A person who does something just when keys are sent.
+struct InterruptedInput : SeeThroughInput {
+  using SeeThroughInput::SeeThroughInput;
+  size_t typeAt(const Desktop::Keyboard& there, std::string_view text) override {
+    if (pieces-- == 0) person();
+    return SeeThroughInput::typeAt(there, text);
+  }
+  bool keyAt(const Desktop::Keyboard& there, uint16_t code, uint64_t modifiers) override {
+    if (pieces-- == 0) person();
+    return SeeThroughInput::keyAt(there, code, modifiers);
+  }
+  int pieces = 0;  ///< before that
+  std::function<void()> person;
+};
+
+/// Writes down what is typed into it.
+struct Paper : TestApp {
+  explicit Paper(const std::string& name)
+      : TestApp("xterm", {"-e", "stty -icanon -echo; exec cat > ~/" + name}), file(Base::homeFolder() / name) {}
+  std::string text() const { return Base::readFile(file).value_or(""); }
+  const Base::Path file;
+};
+
+}  // namespace
+
+/// Whatever window the person chooses, and whenever.
+TEST_F(HostSinkTest, KeysReachNoOtherWindow) {
+  Base::Timer timer(Base::monotonicClock());
+  InterruptedInput interrupted(Desktop::makeInput(), *windows, timer, [](const Desktop::Window&) { return false; });
+  Paper paper("agent"), same("person");
+  TestApp other("mousepad", {"--disable-server"});
+  const std::string field = id(other, "AXTextArea"), app = apps->ofPid(paper.pid())->id;
+  const std::string text = "The quick brown fox jumps over the lazy dog";
+  std::string written;
+  struct Case {
+    TestApp& chosen;
+    int pieces;
+    Action action;
+    std::string_view told, written;
+  };
+  for (const Case& each : std::initializer_list<Case>{
+           {other, 0, {Action::Type{text}}, "so nothing was sent", ""},
+           {other, 1, {Action::Type{text}}, "only the first 20 characters were typed", "The quick brown fox "},
+           {same, 1, {Action::Type{text}}, "only the first 20 characters were typed", "The quick brown fox "},
+           {other, 0, {Action::Key{{"x", {}}}}, "so nothing was sent", ""},
+           {other, 0, {Action::Key{{"1", {}}}}, "so nothing was sent", ""},
+       }) {
+    KeyboardOwner its{*windows, *apps, interrupted};
+    InputPoster keys{interrupted, policy, &its};
+    HostSink agents{{policy, filter, reader, keys, its, *apps, *windows, *clipboard, keyboard}};
+    ASSERT_TRUE(eventually([&] { return windows->raise(paper.window().number) == Desktop::Code::ok; }));
+    interrupted.pieces = each.pieces;
+    interrupted.person = [&] {
+      its.personDid(PlimCore::HandUse::picks);
+      EXPECT_EQ(windows->raise(each.chosen.window().number), Desktop::Code::ok);
+    };
+    EXPECT_THAT(failure([&] { agents.perform(each.action, app); }), HasSubstr(each.told));
+    written += each.written;
+    EXPECT_TRUE(eventually([&] { return paper.text() == written; })) << paper.text();
+  }
+  EXPECT_EQ(same.text(), "");
+  EXPECT_EQ(value(field), "");
+}
+
 TEST_F(HostSinkTest, KnowsWhatGoesIntoATerminal) {
   TestApp editor("mousepad"), terminal("xterm", {"-e", "sleep 60"});
   const std::string text = id(editor, "AXTextArea");
@@ -561,6 +678,41 @@ TEST_F(HostSinkTest, WorksWindowsAndEndsApplications) {
     return !apps->withId(editorID) || !accessibility->windows(*accessibility->application(editor.pid())).value.empty();
   }));
   EXPECT_EQ(failure([&] { sink.perform({Action::QuitApp{"org.none"}}); }), "app org.none is not running");
+}
+
+/// What asks about unsaved work has not closed, and its agent has to know where it asks, also at the second try.
+TEST_F(HostSinkTest, TellsWhereAProgramAsksBeforeItCloses) {
+  TestApp editor("mousepad", {"--disable-server"});
+  bringToFront(editor);
+  const uint32_t window = editor.window().number;
+  sink.perform({Action::SetValue{id(editor, "AXTextArea"), "unsaved"}});
+  const auto agent = PlimCore::Actor::current.with(PlimCore::Actor::agent(PlimCore::AgentDoor::local));
+  const Action quit{Action::QuitApp{editorID}}, close{Action::Window{window, {WindowCommand::Close()}}};
+  uint32_t question = 0;
+  for (const Action& each : {quit, quit, close}) {
+    try {
+      sink.perform(each);
+      ADD_FAILURE() << "it still asks";
+    } catch (const PlimCore::StillOpen& open) {
+      EXPECT_EQ(open.app, editorID);
+      EXPECT_THAT(open.what(), HasSubstr("asks something first"));
+      question = open.window.value_or(0);
+    }
+    ASSERT_EQ(windows->window(question).value_or(Desktop::Window()).belongsTo, window);
+  }
+  const PlimCore::AXSnapshot asked = reader.read({.window = question});
+  const PlimCore::AXNode* button = find(asked.root, "AXButton", "Don't Save");
+  ASSERT_TRUE(button) << outline(asked);
+  sink.perform({Action::Click{element(PlimCore::ElementID{asked.id, button->handle}.text())}});
+  EXPECT_TRUE(eventually([&] { return !apps->withId(editorID); }));
+
+  TestApp first("mousepad", {"--disable-server"}), second("mousepad", {"--disable-server"});
+  bringToFront(second);
+  bringToFront(first);
+  EXPECT_THAT(failure([&] { sink.perform(quit); }), HasSubstr("another goes on"));
+  EXPECT_TRUE(eventually([&] { return !first.process().running(); }));
+  EXPECT_EQ(failure([&] { sink.perform(quit); }), "");
+  EXPECT_TRUE(eventually([&] { return !second.process().running(); }));
 }
 
 TEST_F(HostSinkTest, KeepsSecretsOnlyInAVault) {

@@ -69,11 +69,12 @@ TEST_F(DeviceCommandsTest, FailWhenTheListCannotBeUsed) {
   EXPECT_EQ(Base::readFile(file), damaged);
 }
 
-TEST(PairingStoreTest, ForgetsBrokenOffers) {
-  const PairingStore::Offer offer{"c1", {1.5e9}};
-  PairingStore::save(offer);
-  EXPECT_EQ(PairingStore::offer(), offer);
-  Base::writeFile(PlimCore::PlimFolder::path() / "pairing-offer.json", "{");
+TEST(PairingStoreTest, KeepsNoCodeThatPairsAndForgetsBrokenOffers) {
+  const Base::Path file = PlimCore::PlimFolder::path() / "pairing-offer.json";
+  PairingStore::save({"137a91f8f6f3206c", {1.5e9}});
+  EXPECT_EQ(PairingStore::offer(), (PairingStore::Offer{PairingStore::keptCode("137a91f8f6f3206c"), {1.5e9}}));
+  EXPECT_EQ(Base::readFile(file)->find("137a91f8f6f3206c"), std::string::npos) << "an editor would show it to agents";
+  Base::writeFile(file, "{");
   EXPECT_FALSE(PairingStore::offer());
   PairingStore::removeOffer();
   EXPECT_FALSE(PairingStore::offer());

@@ -2,8 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include "Base/Files/NotFlushed.h"
 #include "Fakes/Said.h"
-#include "PlimCore/Actions/Action.h"
+#include "PlimCore/Admission/YesBook.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimHost/Approval/ApprovalsFile.h"
@@ -40,9 +41,10 @@ class LetInTest : public testing::Test {
 
   /// Somebody changes the mode of remote agents.
   static void setShell(ShellMode mode, const std::optional<std::string>& by) {
-    const Guards::Levels before = Guards::levels();
-    ShellFile::change([&](auto& settings) { settings.remote = mode; });
-    Guards::note(before, by);
+    Guards::noting(by, [&] { ShellFile::change([&](auto& settings) { settings.remote = mode; }); });
+  }
+  static PlimCore::StepQuestion step(PlimCore::Action action) {
+    return {std::move(action), PlimCore::Actor::agent(PlimCore::AgentDoor::local, "client", "agent key k1")};
   }
   static std::vector<std::string> loosened(const std::string& by) {
     std::vector<std::string> found;
@@ -68,6 +70,29 @@ TEST_F(LetInTest, AGuardCountsForWhoeverLoosenedItLast) {
   EXPECT_THAT(loosened(other), IsEmpty()) << "changed with an editor";
 }
 
+/// A change that only a power cut could undo holds, and so does what was saved before something else failed.
+TEST_F(LetInTest, NotesWhatHoldsAlsoWhereTheChangeFailed) {
+  PlimCore::MemoryStore vault;
+  vault.keep("value", {.name = "bank", .agents = PlimCore::VaultAgents::none});
+  const Base::NotFlushed unflushed("was changed, but may be the old one again after a power cut", "shell.json", EIO);
+  EXPECT_THROW(Guards::noting(lost,
+                              [&] {
+                                ShellFile::change([](auto& settings) { settings.remote = ShellMode::all; });
+                                throw unflushed;
+                              }),
+               Base::NotFlushed);
+  EXPECT_THROW(Guards::noting(lost, vault, {"bank", "gone"},
+                              [&] {
+                                describeAnew(vault, "bank",
+                                             [](auto& item) { item.agents = PlimCore::VaultAgents::all; });
+                                throw unflushed;
+                              }),
+               Base::NotFlushed);
+  EXPECT_THAT(loosened(lost), testing::UnorderedElementsAre("shell.remote 1", "vaultScope.bank 0"));
+  EXPECT_THROW(Guards::noting(other, [&] { throw unflushed; }), Base::NotFlushed);
+  EXPECT_THAT(loosened(other), IsEmpty());
+}
+
 /// All that lets agents do or reach more.
 TEST_F(LetInTest, TakesBackWhatADeviceOpened) {
   const auto silent = [](const auto&) {};
@@ -84,7 +109,7 @@ TEST_F(LetInTest, TakesBackWhatADeviceOpened) {
   TrailsFile::file().change({}, [](auto& settings) { settings.run = TrailsFile::Run::on; });
   LaunchFile::save(PlimCore::LaunchSwitch::mcpRelay, true);
   LaunchFile::save(PlimCore::LaunchSetting::agentApps, "");
-  Guards::note(before, lost);
+  Guards::note(before, Guards::levels(), lost);
   const auto described = describeAnew(vault, "bank", [](auto& item) { item.agents = PlimCore::VaultAgents::local; });
   Guards::note(described->before, described->now, lost);
 
@@ -114,7 +139,7 @@ TEST_F(LetInTest, AnItemGoesBackToItsGroupFromOneThatAKeyOpens) {
     vault.keep("value", {.name = name, .collections = {name == std::string("old") ? "open" : "own"}});
   }
   const auto move = [&](const Action::Groups& into, const Action::Groups& from, const std::string& by) {
-    Guards::noteAllowed({Action::GroupSecrets{into, from}}, vault, by);
+    Guards::noteAllowed(step({Action::GroupSecrets{into, from}}), vault, by);
     for (const auto& [group, names] : into) regroup(vault, names, {group}, {});
     for (const auto& [group, names] : from) regroup(vault, names, {}, {group});
   };
@@ -126,7 +151,7 @@ TEST_F(LetInTest, AnItemGoesBackToItsGroupFromOneThatAKeyOpens) {
     }
     return names;
   };
-  Guards::noteAllowed({Action::GroupSecrets{{{"open", {"mail"}}}, {}}}, vault, lost);
+  Guards::noteAllowed(step({Action::GroupSecrets{{{"open", {"mail"}}}, {}}}), vault, lost);
   EXPECT_THAT(names(lost), IsEmpty()) << "the agent never did it";
   move({{"open", {"bank.pin", "old"}}, {"closed", {"mail"}}}, {{"own", {"bank.pin"}}}, lost);
   move({{"wide", {"bank.pin"}}}, {{"open", {"bank.pin"}}}, lost);
@@ -139,6 +164,85 @@ TEST_F(LetInTest, AnItemGoesBackToItsGroupFromOneThatAKeyOpens) {
   EXPECT_THAT(groups("mail"), ElementsAre("own", "closed"));
   EXPECT_THAT(groups("old"), ElementsAre("open")) << "it lay there before";
   EXPECT_THAT(names(lost), IsEmpty());
+}
+
+/// What each action that a card allows leaves behind, done by an agent with the key k1.
+TEST_F(LetInTest, TakesBackWhatItsYesOpenedForGood) {
+  using PlimCore::Action, PlimMCP::AgentKeys::Reach, PlimMCP::AgentKeys::Step;
+  AgentKeyFile keys(PlimCore::PlimFolder::path(), [](const auto&) {});
+  PlimCore::MemoryStore vault;
+  const auto make = [&](const char* name) { vault.keep("value", {.name = name, .collections = {"own"}}); };
+  const auto reach = [&](const Step& step) { return [&keys, step] { keys.step("k1", step); }; };
+  const struct {
+    Action action;
+    std::function<void()> act;
+    std::vector<std::string> names;
+  } cases[] = {
+      {{Action::SetPlain{{"bank"}, true}},
+       [&] { setPlain(vault, "bank", true); },
+       {"that 'bank' is not hidden from agents"}},
+      {{Action::SetPlain{{"known"}, true}}, [] {}, {}},
+      {{Action::SetPlain{{"known"}, false}}, [&] { setPlain(vault, "known", false); }, {}},
+      {{Action::SetKeyNames{"k2", "Ben", true}},
+       [&] { keys.step("k2", Step::names(true)); },
+       {"the vault's names for the agent key of Ben"}},
+      {{Action::TakeSecrets{{{"bank", {}}}}},
+       reach(Step::item("bank", true)),
+       {"'bank' of the vault for the agent key of Ann"}},
+      {{Action::KeepSecret{"{{secret:1}}", "new", {}}},
+       [&] { make("new"), reach(Step::item("new", true))(); },
+       {"'new' of the vault for the agent key of Ann"}},
+      {{Action::KeepFile{"/key", "new", false, "open"}},
+       [&] { make("new"), regroup(vault, {"new"}, {"open"}, {"own"}); },
+       {"'new' in the group 'open', which an agent key opens"}},
+      {{Action::MakePassword{"new", 20, true, {}, {}, {}}}, [&] { make("new"), reach(Step::item("new", true))(); }, {}},
+      {{Action::ForgetSecret{"known"}}, [&] { vault.remove("known"); }, {}},
+      {{Action::Shell{"ls"}}, [] {}, {}}};
+  for (const auto& each : cases) {
+    SCOPED_TRACE(Base::toJSON(each.action).encoded());
+    std::filesystem::remove(PlimCore::PlimFolder::path() / "loosened.json");
+    keys.change([](auto& all) {
+      all = {{.id = "k1", .agent = "Ann", .reach = {.collections = {"open"}}}, {.id = "k2", .agent = "Ben"}};
+    });
+    for (const auto& kept : vault.items()) vault.remove(kept.name());
+    make("bank");
+    vault.keep("value", {.name = "known", .plain = true});
+    const auto its = [&] {
+      const std::vector<PlimCore::KeptSecret> items = vault.items();
+      return LetIn::by({.key = lost, .name = "Phone"}, {}, &items);
+    };
+    Guards::noteAllowed(step(each.action), vault, lost);
+    EXPECT_THAT(its().names(), IsEmpty()) << "the agent has not done it";
+    each.act();
+    std::vector<std::string> names;
+    for (const auto& name : its().names()) names.push_back(say(name, PlimWords::Lang::en));
+    EXPECT_EQ(names, each.names);
+    if (names.empty()) continue;
+    EXPECT_THAT(its().takeBack(nullptr, &vault), IsEmpty());
+    EXPECT_THAT(its().names(), IsEmpty());
+    EXPECT_EQ(keys.load().at(0).reach, Reach{.collections = {"open"}});
+    EXPECT_EQ(keys.load().at(1).reach, Reach());
+    EXPECT_FALSE(current(vault.items(), "bank")->item.plain);
+  }
+}
+
+TEST_F(LetInTest, ALoginLeavesAPlaceThatADeviceGaveIt) {
+  const auto site = [](const char* address) {
+    return PlimCore::VaultPlace::site(*PlimCore::WebOrigin::of(address), PlimCore::VaultSite::Match::site);
+  };
+  PlimCore::MemoryStore vault;
+  PlimCore::VaultItem login{.name = "bank", .kind = PlimCore::VaultKind::login("ann")};
+  login.places = {site("https://bank.example")};
+  vault.keep("value", login);
+  Guards::notePlace("bank", site("https://thief.example"), lost);
+  login.places.push_back(site("https://thief.example"));
+  vault.describe(login);
+  const std::vector<PlimCore::KeptSecret> items = vault.items();
+  const LetIn letIn = LetIn::by({.key = lost, .name = "Phone"}, {}, &items);
+  ASSERT_EQ(letIn.names().size(), 1u);
+  EXPECT_EQ(say(letIn.names()[0], PlimWords::Lang::en), "the login 'bank' at 'thief.example'");
+  EXPECT_THAT(letIn.takeBack(nullptr, &vault), IsEmpty());
+  EXPECT_THAT(vault.items().at(0).item.places, ElementsAre(site("https://bank.example")));
 }
 
 TEST_F(LetInTest, AValueThatADeviceLetBeSeenIsHiddenAgain) {
@@ -156,9 +260,18 @@ TEST_F(LetInTest, AValueThatADeviceLetBeSeenIsHiddenAgain) {
   EXPECT_THAT(SecretsFile::rules().shown.value(), ElementsAre(shown("the person's own value")));
 }
 
-TEST_F(LetInTest, OfTheSharedVaultADeviceHasTheSeatsUnderItsName) {
-  const LetIn::Seats seats = {{.name = "Phone", .thisMac = true}, {.name = "Phone"}, {.name = "Tablet"}};
-  EXPECT_THAT(LetIn::by({.key = lost, .name = "Phone"}, seats, nullptr).seats, ElementsAre(seats[1]));
+TEST_F(LetInTest, OfTheSharedVaultADeviceHasTheSeatsUnderItsNameAndThoseThatItGave) {
+  const auto key = [](const char* signing) { return PlimVault::DeviceKey{{signing}, {}}; };
+  const LetIn::Seats seats = {{.key = key("m"), .name = "Phone", .thisMac = true},
+                              {.key = key("p"), .name = "Phone"},
+                              {.key = key("t"), .name = "Tablet"},
+                              {.key = key("l"), .name = "Laptop"},
+                              {.key = key("a"), .name = "Attic"}};
+  Guards::noteMember(seats[2].key, other);
+  Guards::noteMember(seats[3].key, lost);
+  Guards::noteMember(seats[4].key, lost);
+  Guards::noteMember(seats[4].key, {});  // it went, and the person let it in again
+  EXPECT_THAT(LetIn::by({.key = lost, .name = "Phone"}, seats, nullptr).seats, ElementsAre(seats[1], seats[3]));
 }
 
 TEST_F(LetInTest, ForgettingADeviceTakesBackWhatItLetInWhenThePersonAgrees) {
@@ -178,7 +291,7 @@ TEST_F(LetInTest, ForgettingADeviceTakesBackWhatItLetInWhenThePersonAgrees) {
   const Guards::Levels before = Guards::levels();
   ApprovalsFile::file().change({}, [](auto& settings) { settings.auto_ = PlimCore::AutoApproval::handsOnly; });
   BrowserFile::file().change({}, [](auto& settings) { settings.remote = true; });
-  Guards::note(before, lost);
+  Guards::note(before, Guards::levels(), lost);
   Guards::allow("make all", lost);
 
   Said said = say(DeviceCommands::forget, {"Phone"});

@@ -16,16 +16,18 @@ TEST(CommandLeave, AsksThePersonWhereAnAgentMayHaveRunACommand) {
   const auto host = CommandLeave::give({[&](pid_t) { return isAgents; },
                                         [&](const std::string& command) {
                                           asked += command + ";";
-                                          return agrees;
+                                          return agrees ? std::optional<std::string>("phone") : std::nullopt;
                                         },
                                         [](const std::string&, const std::string& bytes) { return bytes == "all"; },
                                         [](const std::string&) {}});
-  EXPECT_FALSE(CommandLeave::refusal("one", true));
+  EXPECT_FALSE(CommandLeave::take("one", true).refusal);
   isAgents = true;
-  EXPECT_FALSE(CommandLeave::refusal("two", false)) << "it takes something from agents";
-  EXPECT_TRUE(CommandLeave::refusal("three", true));
+  EXPECT_FALSE(CommandLeave::take("two", false).refusal) << "it takes something from agents";
+  EXPECT_TRUE(CommandLeave::take("three", true).refusal);
   agrees = true;
-  EXPECT_FALSE(CommandLeave::refusal("four", true));
+  const CommandLeave::Leave leave = CommandLeave::take("four", true);
+  EXPECT_FALSE(leave.refusal);
+  EXPECT_EQ(leave.by, "phone");
   const std::string client =
       "use IO::Socket::UNIX; $s = IO::Socket::UNIX->new(shift); print $s qq(asks 4\\nfive); print <$s>";
   const System::Child other(

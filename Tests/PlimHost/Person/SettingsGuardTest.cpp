@@ -37,7 +37,8 @@ class SettingsGuardTest : public testing::Test {
                 last = change;
               }
               asked++;
-              return agrees.wait().value_or(false);
+              return agrees.wait().value_or(false) ? std::optional([this](const auto& put) { put(), counted++; })
+                                                   : std::nullopt;
             },
             [](const std::string&) {}};
   }
@@ -52,7 +53,7 @@ class SettingsGuardTest : public testing::Test {
 
   Base::Monitor monitor;
   SettingsGuard::Change last;
-  std::atomic<int> asked = 0;
+  std::atomic<int> asked = 0, counted = 0;
 };
 
 TEST_F(SettingsGuardTest, HoldsBackWhatAnAgentChangesWithAnEditor) {
@@ -76,6 +77,7 @@ TEST_F(SettingsGuardTest, HoldsBackWhatAnAgentChangesWithAnEditor) {
   EXPECT_TRUE(eventually([&] { return Base::readFile(shell) == "all, all\n"; })) << "after a card of its own";
   guard.look();
   EXPECT_EQ(asked, 2);
+  EXPECT_TRUE(eventually([&] { return counted == 2; }));
   EXPECT_EQ(card().difference, "+ all, all\n- all");
 }
 

@@ -32,14 +32,14 @@ TEST_F(TypingTest, InsertsTextWhereTheCaretIs) {
     EXPECT_TRUE(eventually([&] { return insert(reader, "1", limit); })) << program;
     EXPECT_TRUE(insert(reader, "한글", limit));
     EXPECT_EQ(value(text), "1한글") << program;
-    EXPECT_TRUE(insertLineBreak(reader));
+    EXPECT_TRUE(insertLineBreak(reader, reader.focusedElement()));
     EXPECT_TRUE(insert(reader, "😀", limit));
     EXPECT_EQ(value(text), "1한글\n😀") << program;
   }
   TestApp fields = TestApp::own("QtFields");
   bringToFront(fields);
   EXPECT_TRUE(eventually([&] { return caret(reader).has_value(); }));
-  EXPECT_FALSE(insertLineBreak(reader)) << "a field of one line";
+  EXPECT_FALSE(insertLineBreak(reader, reader.focusedElement())) << "a field of one line";
 }
 
 TEST_F(TypingTest, SeesWhenAKeyHadItsEffect) {

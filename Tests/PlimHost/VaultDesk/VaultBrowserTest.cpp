@@ -4,6 +4,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Vault/MemoryStore.h"
 
 using namespace plim_host;
 using PlimCore::KeptSecret;
@@ -93,6 +94,29 @@ TEST_F(VaultBrowserTest, ListsWhatIsLookedFor) {
 
   state.vault.value = {};
   EXPECT_TRUE(browser()->list({ShelfPick::View::all}, "").isReading);
+}
+
+/// A site's hosts may be services of their own.
+TEST_F(VaultBrowserTest, ListsTheSameTwinsAsTheCheck) {
+  PlimCore::MemoryStore store;
+  const auto keep = [&](const char* name, const char* host, const char* password) {
+    KeptSecret login = kept(name, VaultKind::login("ann"));
+    login.item.places = {PlimCore::VaultPlace::site(*PlimCore::WebOrigin::of("https://" + std::string(host)),
+                                                    PlimCore::VaultSite::Match::site)};
+    store.keep(password, login.item);
+  };
+  keep("git", "git.corp.example", "one");
+  keep("vpn", "vpn.corp.example", "two");
+  keep("wiki", "wiki.corp.example", "three");
+  keep("wiki-2", "wiki.corp.example", "four");
+  const VaultSnapshot snapshot = VaultSnapshot::of(store, nullptr);
+  state.vault = snapshot.names;
+  state.twins = snapshot.twins;
+  const VaultBrowser::List list = browser()->list({ShelfPick::View::check}, "");
+  std::vector<std::string> names;
+  for (const VaultBrowser::Row& row : list.sections.at(0).rows) names.push_back(row.items.at(0).id);
+  EXPECT_THAT(names, ElementsAre("wiki", "wiki-2"));
+  EXPECT_EQ(browser()->shelves().at(0).rows.at(3).count, 2u);
 }
 
 /// Whatever collection of an item a key reaches, it opens the item.

@@ -229,9 +229,63 @@ TEST(PhoneConfirmer, TakesAwayWhatItsAgentTookBack) {
   person.clock.advance(59);
   EXPECT_FALSE(person.isQuiet());
   person.clock.advance(1);
-  EXPECT_TRUE(eventually([&] { return person.isQuiet() && person.noted("its agent took it back"); }));
+  EXPECT_TRUE(eventually([&] { return person.isQuiet() && person.noted("its agent needs no answer any more"); }));
   EXPECT_TRUE(eventually([&] { return queue.was("withdraw c/1 plim: 부탁한 쪽이 거두었어요"); }));
   EXPECT_TRUE(person.history.all().empty()) << "the person did not leave it unanswered";
+}
+
+/// After the person's "Stop" nothing is left to allow: neither what a call waits for, nor what was asked before.
+TEST(PhoneConfirmer, AsksNoMoreForAgentsThatWereStopped) {
+  Person person;
+  const PersonDesk::Pick pick{.key = "k", .buttons = {PlimWords::phraseOf("A"), PlimWords::phraseOf("B")}};
+  const auto picking = [&] {
+    const auto by = Actor::current.with(agent);
+    return person.confirmer.pick(pick);
+  };
+  auto left = confirm(person, push("/a"));
+  leave(person, left);
+  auto waiting = confirm(person, push("/b"));
+  Call<Picked> choice(picking);
+  Call<Picked> hosts([&] { return person.confirmer.pick({.key = "host", .buttons = pick.buttons}); });
+  ASSERT_TRUE(eventually([&] { return person.cards().size() == 4; }));
+  const std::map<int64_t, PhoneCard> before = person.cards();
+
+  person.confirmer.endQuestions();
+  EXPECT_EQ(person.cards().size(), 1u) << "the host asks on";
+  EXPECT_EQ(waiting.result(), Confirmation::stillAsking);
+  EXPECT_EQ(choice.result(), Picked::stillAsking());
+  EXPECT_TRUE(person.history.all().empty()) << "the person did not leave them unanswered";
+  const std::map<int64_t, PhoneCard> after = person.cards();
+  for (const auto& [id, card] : before) EXPECT_EQ(person.desk.answer(id, 1), after.contains(id));
+  EXPECT_EQ(hosts.result(), Picked::tapped(1));
+
+  // Once agents may go on, all is asked anew.
+  auto again = confirm(person, push("/a"));
+  EXPECT_FALSE(before.contains(person.card().id));
+  person.desk.answer(person.card().id, 0);
+  EXPECT_EQ(again.result(), Confirmation::no);
+  std::stop_source stopped;
+  stopped.request_stop();
+  const auto bound = Base::stoppingWith(stopped.get_token());
+  EXPECT_EQ(person.confirmer.confirm({push("/c"), agent}, std::nullopt), Confirmation::stillAsking);
+  EXPECT_TRUE(person.isQuiet()) << "a call that was stopped on its way there asks nothing";
+}
+
+TEST(PhoneConfirmer, AsksNoMoreForWhomThePersonCutOff) {
+  std::atomic<bool> holds = true;
+  Actor lapsing = Actor::agent(AgentDoor::local, "x", "a");
+  std::get<Actor::Agent>(lapsing.value).standing = {[&] { return holds.load(); }};
+  Person person;
+  auto its = confirm(person, push("/a"), lapsing), others = confirm(person, push("/b"));
+  ASSERT_TRUE(eventually([&] { return person.cards().size() == 2; }));
+  person.confirmer.endLapsed();
+  EXPECT_EQ(person.cards().size(), 2u);
+  holds = false;
+  person.confirmer.endLapsed();
+  EXPECT_EQ(person.cards().size(), 1u);
+  EXPECT_EQ(its.result(), Confirmation::stillAsking);
+  person.desk.answer(person.card().id, 1);
+  EXPECT_EQ(others.result(), Confirmation::yes);
 }
 
 /// Of identical calls that wait side by side, one yes lets one through, and a no all.

@@ -336,6 +336,16 @@ TEST_F(HandoffDoorTest, KeepsAnAnswerForItsAsker) {
   EXPECT_EQ(errorOf(request("POST", "/handoff", body)), "vault_unreadable") << "once";
 }
 
+TEST_F(HandoffDoorTest, AsksNoMoreOnceItsKeyIsGone) {
+  request("POST", "/handoff", held);
+  const int64_t card = devices.last().id;
+  Handoff::endLapsed(handoffs);
+  EXPECT_FALSE(devices.dropped(card));
+  for (const HandoffKey& each : handoffKeys.all()) handoffKeys.cut(each.id);
+  Handoff::endLapsed(handoffs);
+  EXPECT_TRUE(devices.dropped(card));
+}
+
 TEST_F(HandoffDoorTest, MovesNothingThatWasTakenBack) {
   const string path = "/handoff/" + *JSON::parse(request("POST", "/handoff", held).body).textAt("ask");
   const int64_t card = devices.last().id;

@@ -3,10 +3,11 @@
 #include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include "PlimCore/Browser/BrowserErrors.h"
 
 #include "Fakes/FakeRunner.h"
 #include "Fakes/FakeWindow.h"
+#include "PlimCore/Browser/BrowserErrors.h"
+#include "PlimCore/Shared/StillOpen.h"
 
 using namespace PlimMCP;
 using testing::HasSubstr;
@@ -103,7 +104,8 @@ TEST_F(ActionOutcome, TakesAnAmountInWhateverForm) {
   };
   for (const auto& [typed, holds, taken] :
        {Case{"1200.5", "€ 1,200.50", true}, Case{"45", "-45.00", true}, Case{"1.234,5", "1 234,50 kr", true},
-        Case{"45", "450.00", false}, Case{"a1", "b1", false}}) {
+        Case{"45", "450.00", false}, Case{"-45", "45.00", false}, Case{"45", "45.99", false},
+        Case{"a1", "b1", false}}) {
     focus(holds);
     const ToolResult answer = fake.call("type", JSON{{"text", typed}, {"app", "org.editor"}}.encoded());
     EXPECT_EQ(answer.isError, !taken) << typed << " -> " << holds;
@@ -123,6 +125,25 @@ TEST_F(ActionOutcome, TellsThatAKeyEndedTheApplication) {
   EXPECT_EQ(fake.call("key", quit).structured.textAt("ended"), "org.editor has ended");
   fake.observer.running = {{.bundleID = "org.editor", .name = "Editor", .pid = 1}};
   EXPECT_FALSE(fake.call("key", quit).structured["ended"]) << "it has another window";
+}
+
+/// The agent reads the question at once, and a batch does not go on as if the application were gone.
+TEST_F(ActionOutcome, ShowsWhatAnApplicationAsksBeforeItEnds) {
+  const char* quit = R"({"bundle_id":"org.editor"})";
+  EXPECT_EQ(fake.call("quit_app", quit).structured.textAt("ended"), "org.editor has ended");
+  fake.session.sink.onPerform = [](const PlimCore::Action&) {
+    throw PlimCore::StillOpen("org.editor is still open", "org.editor", 7);
+  };
+  const ToolResult answer = fake.call("quit_app", quit);
+  EXPECT_TRUE(answer.isError);
+  EXPECT_EQ(answer.structured.textAt("code"), "still_open");
+  EXPECT_THAT(answer.structured.textAt("outline").value_or(""), HasSubstr("Save"));
+  EXPECT_EQ(fake.observer.wishes.back().window, 7u);
+  const std::string steps = R"({"steps":[{"tool":"quit_app","arguments":)" + std::string(quit) +
+                            R"(},{"tool":"open_app","arguments":{"bundle_id":"org.other"}}]})";
+  EXPECT_THAT(fake.say("batch", steps), StartsWith("still_open: step 1 (quit_app): org.editor is still open"));
+  fake.session.sink.onPerform = [](const PlimCore::Action&) { PlimCore::CallSteps::note({"stays", "ok", {}, {}}); };
+  EXPECT_THAT(fake.say("quit_app", quit), HasSubstr("still runs"));
 }
 
 /// A page may take a text and pass the focus on.

@@ -246,6 +246,21 @@ TEST_F(VaultInputServiceTest, LooksAgainBeforeItKeepsAValue) {
   EXPECT_TRUE(vault.items().empty());
 }
 
+/// The person types nothing for somebody whom they have cut off.
+TEST_F(VaultInputServiceTest, AsksNoMoreOnceItsKeyIsGone) {
+  const auto before = keys.load();
+  const std::string id = newID();
+  EXPECT_EQ(ask(id), "pending");
+  person.card();
+  service->endLapsed();
+  EXPECT_FALSE(person.isQuiet());
+  keys.set({});
+  service->endLapsed();
+  EXPECT_TRUE(person.isQuiet());
+  keys.set(before);
+  EXPECT_EQ(settled(id), "expired");
+}
+
 TEST_F(VaultInputServiceTest, ServesOnlyKeysThatMayAsk) {
   const auto code = [&](const Caller& by, AgentDoor door = AgentDoor::remote) {
     return call({{"op", "context"}}, by, door).textAt("code").value_or("");

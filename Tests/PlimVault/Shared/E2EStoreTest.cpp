@@ -474,6 +474,23 @@ TEST_F(E2EStoreTest, AnEarlierStateCountsOnceThePersonSaidSo) {
   EXPECT_EQ(a.store.value("one"), "old password");
 }
 
+/// Who was let in and taken out again after the backup is not in its list, and knows its key.
+TEST_F(E2EStoreTest, WhoWentSinceAnEarlierStateReadsNothingNew) {
+  a.store.keep("1", item("one"));
+  join(a, b);
+  const VaultState backup = states().back();
+  join(a, c);
+  a.store.remove(c.store.sealer().me());
+  service.restore(backup);
+  const VaultDoubt::About doubt = a.doubt();
+  a.store.accept(doubt, doubt);
+  a.store.keep("2", item("two"));
+  EXPECT_THROW(VaultBook::open(states().back(), {c.device->held->key.bytes}, c.store.sealer()), std::exception);
+  EXPECT_EQ(b.store.value("two"), "2");
+  EXPECT_EQ(a.store.value("one"), "1");
+  EXPECT_EQ(a.store.seats().size(), 3u) << "both, and the recovery code";
+}
+
 /// A server could show an old box beside the one that replaced it, and people would get the old password.
 TEST_F(E2EStoreTest, AnOldBoxUnderTheSameIdIsSeen) {
   a.store.keep("old password", item("one"));
@@ -498,9 +515,7 @@ TEST_F(E2EStoreTest, AStrangerInAnEarlierStateIsAskedAbout) {
       {"mac x", own}, VaultBook::open(before, {b.device->held->key.bytes}, b.store.sealer()), b.store.sealer());
   forged.members.version = before.members.version;
   forged.members.signature = {b.store.sealer().sign(forged.members.signedBytes())};
-  service.meddling = [&](const WebServer::Request& request, VaultService::Answer& answer) {
-    if (request.path.ends_with("/read")) answer = {200, Base::toJSON(forged).encoded()};
-  };
+  service.restore(forged);
   const VaultDoubt::About doubt = a.doubt();
   EXPECT_EQ(doubt.kind, VaultDoubt::Kind::earlier);
   a.store.accept(doubt, doubt);

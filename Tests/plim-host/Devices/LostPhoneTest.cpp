@@ -29,6 +29,7 @@ struct LostPhone : testing::Test {
   LostPhone() {
     std::filesystem::remove(PlimCore::PlimFolder::path() / "stop.json");  // another test may have stopped agents
     Base::writeFile(services, Base::JSON{{"service", server.address()}}.encoded());
+    Base::writeFile(PlimCore::PlimFolder::path() / "vault.json", R"({"place": "plim"})");
     host.emplace(false, agent.door());
     host->logged("REMOTE door");
     host->meet(phone);
@@ -66,6 +67,23 @@ struct LostPhone : testing::Test {
     const Base::JSON groups = {{"open", Base::JSON::Array{"bank"}}};
     EXPECT_THAT(agent.call("group_secrets", {{"groups", groups}}).encoded(), HasSubstr(R"("added":{"open":1})"));
   }
+  /// The agent opens more of the vault to itself and another one, each with the phone's yes.
+  void openVault() {
+    phone.sendJSON(MessageKind::keepValue, PlimProtocol::KeepValue{.name = "pin", .value = "Tide-q7w2x9k4-pier"});
+    host->logged("vault: kept pin");
+    const struct {
+      const char* tool;
+      Base::JSON arguments;
+    } steps[] = {{"take_secrets", {{"names", Base::JSON::Array{"pin"}}}},
+                 {"set_plain", {{"names", Base::JSON::Array{"pin"}}}},
+                 {"set_key_names", {{"key", "Cid"}, {"on", true}}}};
+    for (const auto& each : steps) {
+      Base::Task person("person", [&] { approve(); });
+      const Base::JSON done = agent.call(each.tool, each.arguments);
+      EXPECT_FALSE(done["error"]) << done.encoded();
+    }
+  }
+  AgentKeyFile keys{PlimCore::PlimFolder::path(), [](const auto&) {}};
   void approveKey() {
     Base::Task person("person", [&] { approve(); });
     EXPECT_EQ(
@@ -96,7 +114,7 @@ struct LostPhone : testing::Test {
     phone.sendJSON(MessageKind::changeOption, PlimProtocol::ChangeOption{option, value});
     host->logged("option " + option + " = " + value + " by Phone");
   }
-  /// Of the shared vault: this machine founds it, and the phone joins.
+  /// Of the shared vault.
   static std::string member(const std::string& name, const std::string& home, const std::string& command,
                             const std::string& argument = "") {
     System::Environment environment = System::ownEnvironment();
@@ -106,16 +124,16 @@ struct LostPhone : testing::Test {
     EXPECT_TRUE(done.exit.good()) << command << ": " << done.errors;
     return done.output;
   }
-  void joinVault() const {
-    const Base::Path phones = Base::homeFolder() / "phone", own = Base::homeFolder();
-    const Base::Path copy = phones / services.lexically_relative(own);
+  /// The phone lets somebody into the vault, itself or another one.
+  void joinVault(const std::string& name) {
+    const Base::Path home = Base::homeFolder() / name;
+    const Base::Path copy = home / services.lexically_relative(Base::homeFolder());
     Base::makeFolders(copy.parent_path());
     std::filesystem::copy_file(services, copy);
-    member("studio", own, "keep", "one=1");
-    const std::string words = member("Phone", phones, "ask");
-    member("Phone", phones, "joined", words);
-    member("studio", own, "add", words);
-    member("Phone", phones, "joined", words);
+    const std::string words = member(name, home, "ask");
+    phone.sendJSON(MessageKind::joinVault, PlimProtocol::JoinVault{std::string(Base::trimmed(words))});
+    host->logged("vault: " + name + " joined from the phone Phone");
+    member(name, home, "joined", words);
   }
   /// In a terminal, where the person types.
   std::string inTerminal(const std::string& command, const std::string& typed) const {
@@ -139,7 +157,10 @@ TEST_F(LostPhone, IsForgottenWithAllThatItLetIn) {
   loosen("browser.remote", "on");
   showForGood();
   moveItem();
-  joinVault();
+  keys.change([](auto& all) { all.push_back({.id = "c1", .agent = "Cid"}); });
+  openVault();
+  joinVault("Phone");
+  joinVault("Tablet");
 
   EXPECT_THAT(inTerminal("forget Phone", "maybe\nno\n"),
               HasSubstr("To take back later what it let in: plim-host forget "));
@@ -148,19 +169,30 @@ TEST_F(LostPhone, IsForgottenWithAllThatItLetIn) {
   EXPECT_THAT(inTerminal("devices", ""), HasSubstr("Phone  forgotten; plim-host forget "));
 
   const std::string said = inTerminal("forget Phone", "yes\n");
-  for (const char* each :
-       {"the agent key of Ben", "the sign-in of claude.ai", "shell commands of remote agents",
-        "the plim browser for remote agents", "which is not hidden", "'bank' in the group 'open'", "Phone"}) {
+  for (const char* each : {"the agent key of Ben", "the sign-in of claude.ai", "shell commands of remote agents",
+                           "the plim browser for remote agents", "which is not hidden", "'bank' in the group 'open'",
+                           "'pin' of the vault for the agent key of Ann", "that 'pin' is not hidden",
+                           "the vault's names for the agent key of Cid", "the seat 'Phone'", "the seat 'Tablet'"}) {
     EXPECT_THAT(said, HasSubstr(each));
   }
   EXPECT_THAT(said, testing::Not(HasSubstr("Not taken back")));
   EXPECT_EQ(ShellFile::load().remote, PlimCore::ShellMode::off);
   EXPECT_FALSE(BrowserFile::load().remote);
   EXPECT_THAT(SecretsFile::rules().shown, testing::Optional(testing::IsEmpty()));
-  EXPECT_EQ(AgentKeyFile(PlimCore::PlimFolder::path(), [](const auto&) {}).load().size(), 1u) << "Ann's";
+  const std::vector<PlimMCP::AgentKeys::Key> left = keys.load();
+  ASSERT_EQ(left.size(), 2u) << "those of Ann and Cid";
+  EXPECT_THAT(left[0].reach.items, testing::ElementsAre("bank"));
+  EXPECT_FALSE(left[1].reach.names);
   EXPECT_TRUE(GrantFile(PlimCore::PlimFolder::path(), [](const auto&) {}).load().empty());
-  EXPECT_THAT(member("studio", Base::homeFolder(), "seats"), testing::Not(HasSubstr("Phone")));
+  EXPECT_THAT(member("studio", Base::homeFolder(), "seats"),
+              testing::Not(testing::AnyOf(HasSubstr("Phone"), HasSubstr("Tablet"))));
   EXPECT_THAT(inTerminal("devices", ""), testing::Not(HasSubstr("forgotten")));
+
+  ShellFile::change([](auto& settings) { settings.remote = PlimCore::ShellMode::all; });
+  const std::string pin = "Tide-q7w2x9k4-pier";
+  EXPECT_TRUE(eventually([&] {
+    return agent.call("shell", {{"command", "echo " + pin}}).encoded().find("{{secret:") != std::string::npos;
+  })) << "the running host hides it again";
 }
 
 }  // namespace

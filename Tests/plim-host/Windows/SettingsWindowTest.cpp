@@ -3,6 +3,7 @@
 #include "Fakes/HostProgram.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimCore/Person/PinComment.h"
 #include "PlimCore/Records/AgentDeeds.h"
 #include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Log/Log.h"
@@ -127,6 +128,23 @@ TEST_F(SettingsWindowTest, LooksBackAtWhatAgentsDid) {
   press(settings, "AXButton", "명령 실행");
   element(settings, "AXStaticText", "git push");
   element(settings, "AXButton", "내역");
+}
+
+/// Whatever narrows the list is seen, and leads back.
+TEST_F(SettingsWindowTest, MarksTheFilterThatARowOfTheHistoryChose) {
+  std::filesystem::create_directories(PlimCore::PlimFolder::path());
+  ListFile<PlimCore::PinComment>(PlimCore::PlimFolder::path() / "comments.json", logLine)
+      .keep({{.id = "c1", .text = "Why here?", .at = Base::systemWallClock().since1970()}});
+  const HostProgram host(true);
+  press("plim", "AXButton", "설정…");
+  press(settings, "AXRadioButton", "내역");
+  const std::string waiting = "답을 기다려요";
+  press(settings, "AXButton", waiting);
+  EXPECT_EQ(element(settings, "AXCheckBox", waiting).properties.value, "1");
+  EXPECT_EQ(element(settings, "AXCheckBox", "전체").properties.value, "0");
+  press(settings, "AXCheckBox", waiting);
+  EXPECT_TRUE(eventually([&] { return element(settings, "AXCheckBox", "전체").properties.value == "1"; }));
+  element(settings, "AXButton", waiting);
 }
 
 }  // namespace

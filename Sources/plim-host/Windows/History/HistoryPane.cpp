@@ -29,6 +29,8 @@ namespace HistoryClock = PlimProtocol::HistoryClock;
 constexpr int listMargin = 24;
 constexpr int roomForTwo = 760;
 constexpr int widestDetail = 440;
+/// A row of the list chooses it. Its chip shows only then, and leads back.
+constexpr HistoryFilter chosenByRow = HistoryFilter::unanswered;
 
 /// The lower line of an entry, and how it ended.
 QLayout* endLine(const HistoryEntry& entry) {
@@ -139,11 +141,12 @@ QWidget* HistoryPane::listColumn() {
   chips->setContentsMargins(listMargin, 0, listMargin, 12);
   auto add = [&](const std::string& title, std::optional<HistoryFilter> filter) {
     auto* chip = new HistoryChip(title, [=, this] { choose(filter == filter_ ? std::nullopt : filter); });
-    chips_.push_back(chip);
+    chips_.push_back({chip, filter});
     chips->addWidget(chip);
   };
   add(say(phrase("전체"), lang_), std::nullopt);
   for (HistoryFilter each : PlimProtocol::historyChips) add(titleOf(each, lang_), each);
+  add(titleOf(chosenByRow, lang_), chosenByRow);
   all->addLayout(chips);
   all->addWidget(list_, 1);
   return made;
@@ -177,14 +180,13 @@ void HistoryPane::draw(const std::optional<HistoryView>& view) {
 }
 
 void HistoryPane::draw() {
-  for (size_t at = 0; at < chips_.size(); at++) {
-    const std::optional<HistoryFilter> filter =
-        at == 0 ? std::nullopt : std::optional(PlimProtocol::historyChips[at - 1]);
+  for (const auto& [button, filter] : chips_) {
     int64_t count = 0;
     if (view_ && filter) {
       for (const auto& each : view_->counts) count += each.filter == *filter ? each.count : 0;
     }
-    chips_[at]->draw(filter == filter_, count);
+    button->draw(filter == filter_, count);
+    button->setVisible(filter != chosenByRow || filter == filter_);
   }
   list_->hold(items());
   const bool came = view_ && view_->detail && open_ && view_->detail->entry.id == *open_;
@@ -248,7 +250,7 @@ LongList::Item HistoryPane::waitingItem(const std::string& said) {
             line->addWidget(new ShortenedLabel(said, {.color = Shade::secondary}, Qt::ElideRight), 1);
             picture("chevron-right", 12, Shade::tertiary);
             pressWhole(*button);
-            connect(button, &QPushButton::clicked, this, [this] { choose(HistoryFilter::unanswered); });
+            connect(button, &QPushButton::clicked, this, [this] { choose(chosenByRow); });
             return button;
           }};
 }

@@ -47,8 +47,13 @@ class HistoryPane : public QWidget {
   std::optional<PlimProtocol::HistoryFilter> filter_;
   std::optional<std::string> open_;
 
+  struct Chip {
+    HistoryChip* button;
+    std::optional<PlimProtocol::HistoryFilter> filter;  ///< missing for all
+  };
+
   QLineEdit* const query_;
-  std::vector<HistoryChip*> chips_;  ///< all, then those of the filters
+  std::vector<Chip> chips_;
   LongList* const list_;
   QWidget* const column_;
   QWidget* const line_;

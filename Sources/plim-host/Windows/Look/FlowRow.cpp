@@ -9,6 +9,7 @@ QLayoutItem* FlowRow::takeAt(int at) { return at >= 0 && at < count() ? items_.t
 QSize FlowRow::sizeHint() const {
   QSize size(0, 0);
   for (const QLayoutItem* each : items_) {
+    if (each->isEmpty()) continue;
     size = {size.width() + each->sizeHint().width() + spacing(), std::max(size.height(), each->sizeHint().height())};
   }
   return size.grownBy(contentsMargins());
@@ -16,7 +17,9 @@ QSize FlowRow::sizeHint() const {
 
 QSize FlowRow::minimumSize() const {
   QSize size(0, 0);
-  for (const QLayoutItem* each : items_) size = size.expandedTo(each->minimumSize());
+  for (const QLayoutItem* each : items_) {
+    if (!each->isEmpty()) size = size.expandedTo(each->minimumSize());
+  }
   return size.grownBy(contentsMargins());
 }
 
@@ -29,6 +32,7 @@ int FlowRow::arrange(const QRect& room, bool place) const {
   const QRect inner = room.marginsRemoved(contentsMargins());
   int x = inner.left(), y = inner.top(), high = 0;
   for (QLayoutItem* each : items_) {
+    if (each->isEmpty()) continue;
     const QSize size = each->sizeHint().boundedTo({inner.width(), QWIDGETSIZE_MAX});
     if (x > inner.left() && x + size.width() > inner.right() + 1) {
       x = inner.left();

@@ -4,7 +4,7 @@
 
 namespace plim_host {
 
-/// Things side by side, which go on in the next line where there is no more room.
+/// Things side by side, which go on in the next line where there is no more room. Hidden ones take none.
 class FlowRow : public QLayout {
  public:
   explicit FlowRow(int spacing) { setSpacing(spacing); }

@@ -1,0 +1,33 @@
+#include "PlimBrowserEngine/Acting/PressGuard.h"
+
+#include "PlimBrowserEngine/Acting/PressScript.h"
+
+namespace PlimBrowserEngine {
+namespace {
+
+PageObject awaited(PageReader& reader, const PageReader::Found& element, PressGuard::Way way) {
+  // Frames of other sites, and pages that were there before their tab, do not have it from their start.
+  static const std::string script =
+      "function(sign, way) { " + std::string(Scripts::guardPresses) + "; presses.await(this, sign, way) }";
+  constexpr std::string_view ways[] = {"press", "drag", "hover"};
+  const std::optional<PageObject> object = reader.apart(element);
+  if (!object) throw ElementGone();
+  reader.run(*object, script, {element.sign, ways[static_cast<size_t>(way)]});
+  return *object;
+}
+
+}  // namespace
+
+PressGuard::PressGuard(PageReader& reader, const PageReader::Found& element, Way way)
+    : reader_(reader), element_(awaited(reader, element, way)) {}
+
+PressGuard::End PressGuard::end() {
+  try {
+    const Base::JSON end = reader_.run(element_, "function() { return presses.end() }");
+    return end == Base::JSON("missed") ? End::missed : end == Base::JSON("half") ? End::half : End::taken;
+  } catch (const CallRefused&) {
+    return End::taken;  // its page went on
+  }
+}
+
+}  // namespace PlimBrowserEngine

@@ -1,0 +1,101 @@
+#pragma once
+
+#include <string_view>
+
+#include "PlimBrowserEngine/Looking/SignScript.h"
+
+/// For scripts in pages: whether a press on what lies at a point, `hit`, is one on the element `e`.
+#define PLIM_REACHES \
+  R"(
+  const around = x => x.parentElement || (x.getRootNode().host || null);
+  const holds = (x, inner) => { for (; inner; inner = around(inner)) if (inner === x) return true; return false; };
+  const elementOf = it => it.nodeType === 1 ? it : around(it) || it.getRootNode().host;
+  const reaches = (e, hit) => {
+    const pressed = 'a[href],area,button,summary,label,option,[onclick],[role=button],[role=link],[role=checkbox],' +
+      '[role=switch],[role=radio],[role=tab],[role=option],[role^=menuitem],[role=treeitem]';
+    if (holds(e, hit)) return true;
+    const label = hit.closest('label'), its = e.closest('label');
+    if (label && label.control && (label.control === e || holds(label, e))) return true;
+    if (its && its.control === hit) return true;
+    const through = getComputedStyle(e).pointerEvents === 'none';
+    if (!holds(hit, e)) {  // the cells of a sheet lie over the canvas that draws them
+      return through && hit.nodeName === 'CANVAS' && holds(around(hit), e);
+    }
+    // What lies around it counts within the same control.
+    return !e.matches(pressed) && (!!hit.closest(pressed) || getComputedStyle(hit).cursor === 'pointer');
+  };
+)"
+
+namespace PlimBrowserEngine::Scripts {
+
+/// Runs in each frame from its start, where the page's own scripts do not reach: an agent's press goes to the element
+/// that it is for, or to nothing, whatever the page has changed since it was aimed. `presses.await(element, sign, way)`
+/// names the element, `presses.end()` tells what became of it: "taken", "missed", or "half" when the page changed it
+/// while the button was down. The way is "press", "drag", of which only the beginning counts, or "hover".
+///
+/// What the page changes in answer to the pointer is no reason to keep a press from it: a button may say something else
+/// as soon as the pointer is over it, and a list may be drawn anew for the row that was chosen.
+inline constexpr std::string_view guardPresses = R"((() => {
+  if (globalThis.presses) return;
+)" PLIM_REACHES PLIM_SIGN R"(
+  let awaited = null, swallows = false;
+  const isThere = ({element, sign, at}) => {
+    if (!element.isConnected || !saysStill(element, sign)) return false;
+    const hit = element.nodeType === 9 || element.getRootNode().elementFromPoint(at.x, at.y);
+    return hit === true || (!!hit && reaches(elementOf(element), hit));
+  };
+  // Whether it is there, or went in answer to the event before this one.
+  const isMeant = its => {
+    const before = its.event, now = its.event = {};
+    // This comes before all that the page does by itself.
+    scheduler.postTask(() => { now.left = isThere(its) }, {priority: 'user-blocking'});
+    return now.was = isThere(its) || (!!before && before.was && !before.left);
+  };
+  const judge = (its, event) => {
+    const moves = event.type === 'pointerover' || event.type === 'pointermove';
+    if (its.end && (its.end !== 'taken' || its.way !== 'press')) return;
+    if (moves || event.type === 'pointerdown') its.at = {x: event.clientX, y: event.clientY};
+    const meant = isMeant(its);
+    if (!moves) its.end = meant ? 'taken' : its.end ? 'half' : 'missed';
+    if (its.way === 'hover' && meant) its.end = 'taken';
+  };
+  const see = event => {
+    if (!event.isTrusted) return;
+    if (event.type === 'keydown') awaited = null, swallows = false;
+    if (event.type === 'pointerdown') {
+      // The person's hands press with some force, as a mouse does; those of agents have none.
+      if (event.pressure > 0) awaited = null;
+      swallows = !awaited && event.pressure === 0;
+    }
+    if (awaited) judge(awaited, event);
+    if (event.type === 'pointerover' || event.type === 'pointermove') return;
+    if (!swallows && (!awaited || awaited.end === 'taken')) return;
+    event.stopImmediatePropagation();
+    if (event.type !== 'pointerdown') event.preventDefault();
+    // A page that saw a press begin waits for its end.
+    if (awaited && awaited.end === 'half' && event.type.endsWith('up')) {
+      document.dispatchEvent(new event.constructor(event.type, event));
+    }
+  };
+  const listen = () => {
+    for (const kind of ['pointerover', 'pointermove', 'pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click',
+                        'auxclick', 'contextmenu', 'dblclick', 'keydown']) addEventListener(kind, see, true);
+  };
+  listen();
+  globalThis.presses = {
+    await(element, sign, way) {
+      listen();  // a page that is written anew has lost its listeners
+      awaited = {element, sign, way};
+      swallows = false;
+    },
+    end() {
+      const its = awaited;
+      awaited = null;
+      swallows = !!its && its.way === 'drag' && its.end !== 'taken';  // the button is still down
+      // Of a pointer that rested there already nothing is told.
+      return its && (its.end || (its.way === 'hover' && !its.event && 'taken')) || 'missed';
+    }
+  };
+})())";
+
+}  // namespace PlimBrowserEngine::Scripts

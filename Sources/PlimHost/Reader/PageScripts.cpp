@@ -1,0 +1,67 @@
+#include "PlimHost/Reader/PageScripts.h"
+
+#include <algorithm>
+
+#include "Base/Text/Text.h"
+#include "Desktop/Accessibility/Accessibility.h"
+#include "Desktop/Apps/Apps.h"
+#include "PlimCore/Actions/Action.h"
+#include "PlimCore/Shared/Errors.h"
+#include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Reader/FocusedField.h"
+
+namespace plim_host {
+namespace {
+
+using PlimCore::Action;
+
+bool isTools(std::string_view page) {
+  constexpr std::string_view all[] = {"devtools:",        "chrome-devtools:", "chrome://devtools",
+                                      "chrome://inspect", "about:devtools",   "about:debugging"};
+  return std::ranges::any_of(all, [&](std::string_view each) { return page.starts_with(each); });
+}
+
+/// The keys that open the tools, which take the keyboard a moment later.
+bool opensTools(const PlimCore::KeyCombo& combo) {
+  constexpr std::string_view letters[] = {"c", "e", "i", "j", "k"};
+  const std::string name = PlimCore::keyName(combo.key);
+  return name == "f12" || (combo.modifiers.size() == 2 && combo.modifiers.contains("shift") &&
+                           !combo.modifiers.contains("option") && std::ranges::count(letters, name) > 0);
+}
+
+bool isBrowser(AXReader& reader, const Desktop::Element& element) {
+  constexpr std::string_view names[] = {"chrom", "firefox", "brave", "edge", "opera", "vivaldi", "epiphany"};
+  const std::string app = Base::lower(reader.owner(element).id);
+  return std::ranges::any_of(names, [&](std::string_view each) { return app.find(each) != app.npos; });
+}
+
+}  // namespace
+
+bool isScript(std::string_view address) {
+  std::string plain;  // as browsers read it
+  std::ranges::copy_if(address, std::back_inserter(plain), [](char each) { return each < 0 || each > ' '; });
+  return Base::lower(plain.substr(0, 11)) == "javascript:";
+}
+
+void refuseScripts(AXReader& reader, const Action& action, const Desktop::Element& on) {
+  if (!isBrowser(reader, on)) return;
+  const Action::Key* key = action.as<Action::Key>();
+  const std::optional<std::string> page = pageOf(reader, on);
+  if ((key && opensTools(key->combo)) || (page && isTools(*page))) {
+    throw PlimCore::AgentError(
+        "the developer tools of the person's own browser are not for agents: scripts there read all that pages hold. "
+        "Nothing was done; plim.browser is yours");
+  }
+  if (page && (page->starts_with("http:") || page->starts_with("https:"))) return;
+  const std::string held = reader.accessibility().read(on).value.value_or("");
+  const Action::Type* type = action.as<Action::Type>();
+  const Action::SetValue* set = action.as<Action::SetValue>();
+  const bool goes = key && (key->combo.key == "return" || key->combo.key == "enter");
+  const bool isTyped = type && (isScript(type->text) || isScript(held + type->text));
+  if (isTyped || (goes && isScript(held)) || (set && isScript(set->value))) {
+    throw PlimCore::AgentError(
+        "that address is a script, which agents do not run in the person's own browser. Nothing was done");
+  }
+}
+
+}  // namespace plim_host
