@@ -85,7 +85,10 @@ TEST_F(SettingsGuardTest, GivesThePersonMoreTimeThanTheCallThatLookedHasLeft) {
   Base::writeFile(shell, "off\n");
   Base::Answer<double> time;
   SettingsGuard::Services asks = services();
-  asks.agrees = [&](const auto&) { return time.settle(PlimCore::CallBudget::cap(10)), false; };
+  asks.agrees = [&](const auto&) {
+    time.settle(PlimCore::CallBudget::cap(10));
+    return std::nullopt;
+  };
   SettingsGuard guard(asks);
   edit(shell, "all\n");
   {
