@@ -41,6 +41,12 @@ namespace PlimBrowserEngine::Scripts {
 /// view, and whether the frame is the page itself.
 inline constexpr std::string_view aim = R"(async function(toPress, sign) {)" PLIM_COVER PLIM_SIGN R"(
   if (!this.isConnected || !saysStill(this, sign)) return {gone: true};
+  // A page that took the pointer would get the press wherever it is aimed, until somebody presses Escape.
+  if (document.pointerLockElement) await new Promise(done => {
+    document.addEventListener('pointerlockchange', done, {once: true});
+    document.exitPointerLock();
+    setTimeout(done, 300);
+  });
   const whole = {width: innerWidth, top: window === window.top};
   // Whether another page is shown there.
   const isFrame = hit => {

@@ -341,4 +341,17 @@ TEST_F(HandsTest, WaitsForWhatFadesOut) {
   EXPECT_EQ(title(), "saved");
 }
 
+/// Both would keep every later press of the agent from the page.
+TEST_F(HandsTest, PressesOnAfterAPageWantedThePointerOrTheScreen) {
+  show(R"html(<title>-</title><button onclick="document.title = 'counted'">Count</button>
+    <button onclick="document.body.requestPointerLock().then(() => document.title = 'held')">Hold</button>
+    <button onclick="navigator.mediaDevices.getDisplayMedia().catch(error => document.title = error.name)">Share</button>)html");
+  for (const auto& [wish, answer] : {std::pair("Hold", "held"), std::pair("Share", "NotAllowedError")}) {
+    click(wish);
+    EXPECT_TRUE(eventually([&] { return title() == answer; }, std::chrono::seconds(5))) << wish << ": " << title();
+    EXPECT_EQ(refusal([&] { click("Count"); }), "done");
+    EXPECT_EQ(title(), "counted");
+  }
+}
+
 }  // namespace
