@@ -67,6 +67,8 @@ class BusAccessibility : public Accessibility {
   Focus focus(const Element& application) override {
     bool mayBeHidden = false;
     Focus focus = talk(Focus{.code = Code::gone}, [&](Conversation& with) {
+      Places places(with, windows_);
+      places.ask({application});
       Concealing::checkWatched(with, application.program());
       Focus found = Lookup::focus(with, application);
       if (found.element && !found.element->properties.concealed) {
@@ -74,7 +76,6 @@ class BusAccessibility : public Accessibility {
         Concealing::follow(with, its);
         if (with.line().concealed(its)) found.element->properties = Lookup::read(with, its, Detail::full).properties;
       }
-      Places places(with, windows_);
       for (std::optional<Focus::Part>* part : {&found.window, &found.element}) {
         if (!*part) continue;
         auto& frame = (*part)->properties.frame;
@@ -125,18 +126,24 @@ class BusAccessibility : public Accessibility {
   }
 
   std::vector<Properties> read(const std::vector<Element>& elements) override {
-    std::vector<Properties> all(elements.size(), Properties{.code = Code::gone});
-    return talk(all, [&](Conversation& with) {
-      follow(with, elements);
-      for (size_t i = 0; i < elements.size(); i++) {
-        if (!elements[i]) continue;
-        Desktop::read(with, elements[i], Detail::full,
-                      [&all, i](Reading& reading) { all[i] = std::move(reading.properties); });
-      }
-      with.finish();
+    const std::vector<Properties> none(elements.size(), Properties{.code = Code::gone});
+    return talk(none, [&](Conversation& with) {
       Places places(with, windows_);
+      places.ask(elements);
+      std::vector<Properties> all = readWith(with, elements);
       for (size_t i = 0; i < elements.size(); i++) {
         all[i].frame = places.onScreen(elements[i], all[i].frame);
+        all[i].answered = with.answered(elements[i].program());
+      }
+      return all;
+    });
+  }
+  std::vector<Properties> readContents(const std::vector<Element>& elements) override {
+    const std::vector<Properties> none(elements.size(), Properties{.code = Code::gone});
+    return talk(none, [&](Conversation& with) {
+      std::vector<Properties> all = readWith(with, elements);
+      for (size_t i = 0; i < elements.size(); i++) {
+        all[i].frame.reset();
         all[i].answered = with.answered(elements[i].program());
       }
       return all;
@@ -148,13 +155,17 @@ class BusAccessibility : public Accessibility {
       Places places(with, windows_);
       follow(with, from);
       for (const Element& each : from) {
-        roots.push_back({each, places.groundOf(each), places.popupsOf(each)});
+        // Only GTK has to be asked for places then, to know what shows.
+        const Toolkit toolkit = toolkitOf(with, each);
+        const bool isPlain = limits.contentsOnly && toolkit != Toolkit::gtk3 && toolkit != Toolkit::gtk4;
+        roots.push_back(isPlain ? Root{each, Ground()} : Root{each, places.groundOf(each), places.popupsOf(each)});
       }
       Turns::Turn turn(turns_);
       with.onSlow([&] { turn.giveAway(); });
       Tree tree = Desktop::walk(with, roots, limits);
       for (Tree::Node& each : tree.nodes) {
-        if (each.level == 1 && !each.properties.frame) each.properties.frame = places.onScreen(each.element, {});
+        if (each.level > 1 || limits.contentsOnly) continue;
+        if (!each.properties.frame) each.properties.frame = places.onScreen(each.element, {});
       }
       return tree;
     });
@@ -275,6 +286,19 @@ class BusAccessibility : public Accessibility {
     }
   }
 
+  /// Their frames are as their programs count.
+  static std::vector<Properties> readWith(Conversation& with, const std::vector<Element>& elements) {
+    std::vector<Properties> all(elements.size(), Properties{.code = Code::gone});
+    follow(with, elements);
+    for (size_t i = 0; i < elements.size(); i++) {
+      if (!elements[i]) continue;
+      Desktop::read(with, elements[i], Detail::full,
+                    [&all, i](Reading& reading) { all[i] = std::move(reading.properties); });
+    }
+    with.finish();
+    return all;
+  }
+
   /// Does a piece of work that talks to programs, or gives `without` where there is no bus.
   template <class T, class Work>
   T talk(T without, Work&& work) {
@@ -322,6 +346,7 @@ const std::string& Properties::label() const {
 }
 
 Properties Accessibility::read(const Element& element) { return read(std::vector{element}).front(); }
+Properties Accessibility::readContents(const Element& element) { return readContents(std::vector{element}).front(); }
 
 std::unique_ptr<Accessibility> makeAccessibility(double timeout, Windows& windows) {
   return std::make_unique<BusAccessibility>(timeout, windows);

@@ -169,6 +169,9 @@ class Accessibility {
   /// As many properties as elements, in their order.
   virtual std::vector<Properties> read(const std::vector<Element>& elements) = 0;
   Properties read(const Element& element);
+  /// The same without their places, which take two more rounds of questions.
+  virtual std::vector<Properties> readContents(const std::vector<Element>& elements) = 0;
+  Properties readContents(const Element& element);
   virtual Tree walk(const std::vector<Element>& from, const Walk& limits) = 0;
   /// What is inside an element and shown. The contents of closed menus are `menuItems`.
   virtual Reply<std::vector<Element>> children(const Element& element) = 0;

@@ -97,11 +97,14 @@ void Line::hear(const Message& message) {
   if (!message.sender() || !message.path()) return;
   const Element element(message.sender(), message.path());
   const bool on = Values::switchedOn(message.values());
-  if (const auto part = Values::named(message.values())) return noteActive(element, *part);
   const std::string state = Values::text(message.values());
+  if (state == "showing") return noteShown(element, on);
+  if (!state.empty()) return on ? setLastFocused(element) : void();
+  // Qt names the element itself with each event.
+  const std::optional<Element> part = Values::named(message.values());
+  if (part) return *part != element ? noteActive(element, *part) : void();
   // A menu of GTK 2 that opens for the first time only says that it has the keys now, which is no change of a state.
-  if (state == "showing" || state.empty()) return noteShown(element, on || state.empty());
-  if (on) setLastFocused(element);
+  noteShown(element, true);
 }
 
 void Line::noteShown(const Element& element, bool shows) {

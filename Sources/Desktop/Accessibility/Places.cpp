@@ -199,17 +199,22 @@ Places::Found Places::match(const Told& told, const std::vector<Listed>& listed,
   return best;
 }
 
+void Places::ask(const Element& window, Told& told) {
+  conversation_.get(window, Bus::name, [&told](Code, GVariant* values) { told.title = Values::text(values); });
+  conversation_.ask(window, Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
+                    [&told](Code, GVariant* values) { told.frame = Values::frame(values); });
+}
+
 void Places::look(Program& program, const std::vector<Element>& windows) {
+  std::vector<Told> told(windows.size());
+  for (size_t i = 0; i < windows.size(); i++) ask(windows[i], told[i]);
+  conversation_.finish();
+  find(program, windows, std::move(told));
+}
+
+void Places::find(Program& program, const std::vector<Element>& windows, std::vector<Told> told) {
   const auto pid = windows.empty() ? std::nullopt : Lookup::pidOf(conversation_, windows.front());
   if (!pid) return;
-  std::vector<Told> told(windows.size());
-  for (size_t i = 0; i < windows.size(); i++) {
-    conversation_.get(windows[i], Bus::name,
-                      [&told, i](Code, GVariant* values) { told[i].title = Values::text(values); });
-    conversation_.ask(windows[i], Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
-                      [&told, i](Code, GVariant* values) { told[i].frame = Values::frame(values); });
-  }
-  conversation_.finish();
   const Toolkit toolkit = toolkitOf(conversation_, windows.front());
   const std::vector<Listed> listed = this->listed(*pid);
   for (size_t i = 0; i < windows.size(); i++) {
@@ -231,15 +236,25 @@ std::optional<Rectangle> Places::firstFrameIn(const Element& window) {
   return first == inside.end() ? std::nullopt : first->properties.frame;
 }
 
+void Places::ask(const std::vector<Element>& elements) {
+  for (const Element& each : elements) {
+    if (!each) continue;
+    const auto [known, isNew] = programs_.try_emplace(each.program());
+    if (!isNew) continue;
+    conversation_.ask(rootOf(each), Bus::getChildren, nullptr, [this, &its = known->second](Code, GVariant* values) {
+      its.listed = Values::elements(values);
+      its.told.resize(its.listed.size());
+      for (size_t i = 0; i < its.listed.size(); i++) ask(its.listed[i], its.told[i]);
+    });
+  }
+}
+
 Places::Program& Places::programOf(const Element& element) {
-  auto [known, isNew] = programs_.try_emplace(element.program());
-  Program& program = known->second;
-  if (!isNew) return program;
-  std::vector<Element> windows;
-  conversation_.ask(rootOf(element), Bus::getChildren, nullptr,
-                    [&](Code, GVariant* values) { windows = Values::elements(values); });
+  ask(std::vector{element});
+  Program& program = programs_[element.program()];
+  if (std::exchange(program.isKnown, true)) return program;
   conversation_.finish();
-  look(program, windows);
+  find(program, program.listed, std::move(program.told));
   bool same = true;
   for (const auto& [window, found] : program.windows) {
     if (!found.ground) continue;  // hidden, or nothing of the desktop's
@@ -338,13 +353,13 @@ std::optional<Rectangle> Places::onScreen(const Element& element, const std::opt
 }
 
 Reply<std::optional<Element>> Places::at(const Element& application, Point point) {
-  auto [code, windows] = Lookup::windows(conversation_, application);
+  ask(std::vector{application});
+  auto [code, windows] = Lookup::windows(conversation_, application, Detail::full);
   std::optional<Root> front;
   size_t place = 0;
   for (const Reading& each : windows) {
     const std::optional<Ground> ground = groundOf(each.element);
-    const auto told = Lookup::read(conversation_, each.element, Detail::full).properties.frame;
-    const auto frame = onScreen(each.element, told);
+    const auto frame = onScreen(each.element, each.properties.frame);
     if (!ground || !frame || !frame->contains(point)) continue;
     const auto number = windowOf(each.element);
     const size_t its =

@@ -24,6 +24,9 @@ class Places {
  public:
   Places(Conversation& conversation, Windows& windows) : conversation_(conversation), windows_(windows) {}
 
+  /// To be called before other questions to the programs of these elements: what this asks is under way beside them.
+  void ask(const std::vector<Element>& elements);
+
   /// Which of the desktop's windows a window element is. The bus has no word for it: the process, the place and the
   /// title tell.
   std::optional<uint32_t> windowOf(const Element& window);
@@ -60,13 +63,18 @@ class Places {
     std::optional<Rectangle> frame;
   };
   struct Program {
+    std::vector<Element> listed;  ///< its windows as it lists them, until they are known
+    std::vector<Told> told;
+    bool isKnown = false;
     std::unordered_map<Element, Found> windows;
     std::optional<Ground> ground;  ///< of all of its windows, where they have one
   };
 
   std::optional<Ground> groundOfWindow(const Element& element);
   Program& programOf(const Element& element);
+  void ask(const Element& window, Told& told);
   void look(Program& program, const std::vector<Element>& windows);
+  void find(Program& program, const std::vector<Element>& windows, std::vector<Told> told);
   std::optional<Rectangle> firstFrameIn(const Element& window);
   Found match(const Told& told, const std::vector<Listed>& listed, Toolkit toolkit);
   std::vector<Listed> listed(int32_t pid);

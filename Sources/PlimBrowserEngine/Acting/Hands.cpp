@@ -190,6 +190,11 @@ void Hands::click(const Found& element, PlimCore::MouseButton button, int64_t co
   }
   const PressGuard::End end = play(element, at, PressGuard::Way::press, std::move(steps));
   if (end == PressGuard::End::missed) throw ElementGone();
+  if (end == PressGuard::End::unseen) {
+    // Where nothing has moved, it went to a page inside of the element.
+    const Point now = aim(element, true);
+    if (now.x != at.x || now.y != at.y) throw ElementGone();
+  }
   if (end == PressGuard::End::half) {
     throw BrowserRefused(
         "the page changed it while the button was down, and saw no whole press; look at what it made of that, then "
@@ -266,7 +271,7 @@ void Hands::drag(const Found& from, const Found& to) {
   constexpr int steps = 5;
   const PressGuard::End pressed =
       play(from, begin, PressGuard::Way::drag, {mouse("mouseMoved", begin), mouse("mousePressed", begin, "left", 1)});
-  if (pressed != PressGuard::End::taken) {
+  if (pressed == PressGuard::End::missed) {
     tabs_.callAll(session, {mouse("mouseReleased", begin, "left", 1)});
     throw ElementGone();
   }

@@ -1,5 +1,7 @@
 #include "PlimBrowserEngine/Acting/PressGuard.h"
 
+#include <algorithm>
+
 #include "PlimBrowserEngine/Acting/PressScript.h"
 
 namespace PlimBrowserEngine {
@@ -23,8 +25,10 @@ PressGuard::PressGuard(PageReader& reader, const PageReader::Found& element, Way
 
 PressGuard::End PressGuard::end() {
   try {
+    constexpr std::string_view ends[] = {"taken", "missed", "half", "unseen"};
     const Base::JSON end = reader_.run(element_, "function() { return presses.end() }");
-    return end == Base::JSON("missed") ? End::missed : end == Base::JSON("half") ? End::half : End::taken;
+    const auto found = std::ranges::find(ends, end.string() ? *end.string() : "");
+    return found == std::end(ends) ? End::missed : static_cast<End>(found - std::begin(ends));
   } catch (const CallRefused&) {
     return End::taken;  // its page went on
   }

@@ -19,7 +19,8 @@ class PressGuard {
   enum class End {
     taken,
     missed,  ///< the page got nothing of it
-    half     ///< it changed the element while the button was down, and saw no click
+    half,    ///< it changed the element while the button was down, and saw no click
+    unseen   ///< another frame got it
   };
   /// What became of it; asked once.
   End end();

@@ -30,8 +30,9 @@ namespace PlimBrowserEngine::Scripts {
 
 /// Runs in each frame from its start, where the page's own scripts do not reach: an agent's press goes to the element
 /// that it is for, or to nothing, whatever the page has changed since it was aimed. `presses.await(element, sign, way)`
-/// names the element, `presses.end()` tells what became of it: "taken", "missed", or "half" when the page changed it
-/// while the button was down. The way is "press", "drag", of which only the beginning counts, or "hover".
+/// names the element, `presses.end()` tells what became of it: "taken", "missed", "half" when the page changed it while
+/// the button was down, or "unseen" when nothing was pressed in its frame. The way is "press", "drag", of which only
+/// the beginning counts, or "hover".
 ///
 /// What the page changes in answer to the pointer is no reason to keep a press from it: a button may say something else
 /// as soon as the pointer is over it, and a list may be drawn anew for the row that was chosen.
@@ -93,7 +94,7 @@ inline constexpr std::string_view guardPresses = R"((() => {
       awaited = null;
       swallows = !!its && its.way === 'drag' && its.end !== 'taken';  // the button is still down
       // Of a pointer that rested there already nothing is told.
-      return its && (its.end || (its.way === 'hover' && !its.event && 'taken')) || 'missed';
+      return !its ? 'missed' : its.end || (its.way !== 'hover' ? 'unseen' : its.event ? 'missed' : 'taken');
     }
   };
 })())";

@@ -42,7 +42,20 @@ namespace PlimBrowserEngine::Scripts {
 inline constexpr std::string_view aim = R"(async function(toPress, sign) {)" PLIM_COVER PLIM_SIGN R"(
   if (!this.isConnected || !saysStill(this, sign)) return {gone: true};
   const whole = {width: innerWidth, top: window === window.top};
-  if (this.nodeType === 9) return {x: innerWidth / 2, y: innerHeight / 2, ...whole};
+  // Whether another page is shown there.
+  const isFrame = hit => {
+    while (hit && hit.shadowRoot) {
+      const inner = hit.shadowRoot.elementFromPoint(found.at.x, found.at.y);
+      if (!inner || inner === hit) break;
+      hit = inner;
+    }
+    return !!hit && ['IFRAME', 'FRAME', 'OBJECT', 'EMBED'].includes(hit.nodeName);
+  };
+  let found = null;
+  if (this.nodeType === 9) {
+    found = {at: {x: innerWidth / 2, y: innerHeight / 2}};
+    return {...found.at, isFrame: isFrame(this.elementFromPoint(found.at.x, found.at.y)), ...whole};
+  }
   const e = elementOf(this);
   const own = () => {
     if (this.nodeType === 1) return Array.from(this.getClientRects());
@@ -73,7 +86,7 @@ inline constexpr std::string_view aim = R"(async function(toPress, sign) {)" PLI
   const sleeps = toPress && asleep(e);
   if (sleeps) return {sleeps};
   const inside = box.top >= 0 && box.left >= 0 && box.bottom <= innerHeight && box.right <= innerWidth;
-  let found = inside ? place() : null;
+  if (inside) found = place();
   if (!found || found.blocked) {
     const from = e.getBoundingClientRect().top;
     e.scrollIntoView({block: 'center', inline: 'center', behavior: 'instant'});
@@ -87,8 +100,7 @@ inline constexpr std::string_view aim = R"(async function(toPress, sign) {)" PLI
   }
   const cover = !toPress || !found.blocked ? null : !found.hit ? 'the edge of its page' :
     holds(found.hit, e) ? 'through' : blocker(e, found.hit);
-  const isFrame = !!found.hit && ['IFRAME', 'FRAME', 'OBJECT', 'EMBED'].includes(found.hit.nodeName);
-  return {...found.at, cover, isCovered: !!found.blocked, isFrame, ...whole};
+  return {...found.at, cover, isCovered: !!found.blocked, isFrame: isFrame(found.hit), ...whole};
 })";
 
 /// From now on the element's frame remembers whether the pointer moved over it; `hasHeard` tells.

@@ -249,7 +249,7 @@ void HostSink::refuseHidden(const Target& from) {
   const std::optional<Desktop::Element> there = elementAt(*from.point());
   Desktop::Accessibility& accessibility = services_.reader.accessibility();
   const auto pid = there ? accessibility.pid(*there) : std::nullopt;
-  if (there && (accessibility.read(*there).concealed || (pid && selectsPartOfValue(services_.reader, *pid)))) {
+  if (there && (accessibility.readContents(*there).concealed || (pid && selectsPartOfValue(services_.reader, *pid)))) {
     throw ActionFailed("what that field holds is not for agents, so nothing is dragged from it");
   }
 }
@@ -662,14 +662,14 @@ bool HostSink::pastesHidden(const Action& action) {
   const std::string name = key ? PlimCore::keyName(key->combo.key) : "";
   const bool pastesSelected = (click && click->button == PlimCore::MouseButton::middle) || name == "insert";
   if (pastesSelected && isHidden(Selection::selected)) return true;
-  const bool isLeft = !pastesSelected && name != "v" && (services_.clipboard.note() || (click && isField(click->at)));
-  return !isLeft && isHidden(Selection::copied);
+  if (!isHidden(Selection::copied)) return false;  // it costs less to know
+  return pastesSelected || name == "v" || !(services_.clipboard.note() || (click && isField(click->at)));
 }
 
 bool HostSink::isField(const Target& target) {
   try {
     const auto there = target.element() ? services_.reader.element(target.element()->id) : elementAt(*target.point());
-    return there && PlimCore::PersonPrompt::isField(services_.reader.accessibility().read(*there).role);
+    return there && PlimCore::PersonPrompt::isField(services_.reader.accessibility().readContents(*there).role);
   } catch (const PlimCore::AgentError&) {
     return false;
   }
@@ -702,7 +702,7 @@ bool HostSink::showsNothing(const Action& action, const std::optional<std::strin
     if (PlimCore::surfaceOf(action, app) == PlimCore::AgentSurface::browser) {
       return services_.browser && services_.browser->isPassword(pageField(action), PlimCore::PlimBrowser::tab(app));
     }
-    const std::vector<Desktop::Properties> its = services_.reader.accessibility().read(fieldsOf(action, app));
+    const std::vector<Desktop::Properties> its = services_.reader.accessibility().readContents(fieldsOf(action, app));
     return !its.empty() && its.front().role == "AXSecureTextField" && !its.front().concealed;
   } catch (const PlimCore::AgentError&) {
     return false;

@@ -66,6 +66,12 @@ Desktop::App AXReader::owner(const Desktop::Element& element) const {
 }
 
 std::optional<uint32_t> AXReader::windowOf(const Desktop::Element& element) const {
+  // Most programs have one window, and need not be asked which it is.
+  const std::optional<int32_t> pid = accessibility().pid(element);
+  const std::vector<Desktop::Window> all = services_.windows.windows(false);
+  const auto isIts = [&](const Desktop::Window& each) { return each.pid == pid; };
+  const auto first = std::ranges::find_if(all, isIts);
+  if (first != all.end() && std::none_of(first + 1, all.end(), isIts)) return first->number;
   return accessibility().windowNumber(accessibility().windowAround(element));
 }
 

@@ -47,7 +47,7 @@ void hidePaste(AXReader& reader, PlimCore::SecretFilter& filter, int32_t pid) {
   for (int i = 0; application && i < tries; i++) {
     if (const std::optional<Desktop::Element> field = accessibility.focused(*application).value) {
       accessibility.conceal(*field);
-      if (accessibility.read(*field).concealed) return;
+      if (accessibility.readContents(*field).concealed) return;
     }
     Base::pause(Base::monotonicClock(), step);
   }

@@ -83,10 +83,13 @@ Desktop::Point uncoveredCenter(AXReader& reader, const AXReader::Live& live, con
 }  // namespace
 
 std::optional<Away> scrolledAway(AXReader& reader, const std::string& id) {
-  const AXReader::Live live = reader.live(id);
   Desktop::Accessibility& accessibility = reader.accessibility();
+  const std::optional<Desktop::Element> element = reader.element(id);
+  const std::string role = element ? accessibility.readContents(*element).role : "";
+  if (role != "AXRow" && role != "AXCell") return std::nullopt;  // whoever acts on it learns what it is now
+  const AXReader::Live live = reader.live(id);
   const Desktop::Properties it = accessibility.read(live.element);
-  if ((it.role != "AXRow" && it.role != "AXCell") || !it.frame) return std::nullopt;
+  if (!it.frame) return std::nullopt;
   const std::optional<Desktop::Element> list = enclosing(reader, live.element, {"AXTable", "AXOutline", "AXList"});
   const auto around = list ? accessibility.read(*list).frame : std::nullopt;
   const Desktop::Point middle = it.frame->center();
@@ -172,7 +175,7 @@ std::optional<TypedField> focusTypedField(AXReader& reader, const std::string& i
 
 bool hasChoice(AXReader& reader, const std::string& id, const std::string& value) {
   const Desktop::Element button = fieldFor(reader, id);
-  const std::optional<std::string> now = reader.accessibility().read(button).value;
+  const std::optional<std::string> now = reader.accessibility().readContents(button).value;
   if (now) return Base::sameIgnoringCase(*now, Base::trimmed(value));
   // In GTK 4 a text inside shows it.
   const std::vector<Desktop::Tree::Node> inside = reader.accessibility().walk({button}, {}).nodes;
@@ -243,7 +246,7 @@ std::optional<Desktop::Point> openChoice(AXReader& reader, const std::string& id
 bool isEmpty(AXReader& reader, const std::string& id) {
   const Desktop::Element field = fieldFor(reader, id);
   return reader.accessibility().length(field).value == 0 &&
-         reader.accessibility().read(field).value.value_or("").empty();
+         reader.accessibility().readContents(field).value.value_or("").empty();
 }
 
 namespace {
@@ -267,7 +270,7 @@ void choose(AXReader& reader, const Desktop::Element& button, const std::string&
   }
   // Firefox answers that it chose from a closed list, and does not. What a button offers may also leave its value
   // alone.
-  auto now = [&] { return reader.accessibility().read(button).value; };
+  auto now = [&] { return reader.accessibility().readContents(button).value; };
   const std::optional<std::string> before = now();
   const bool offersBefore = before && std::ranges::count(choices, *before, &Desktop::MenuItem::title) > 0;
   const bool changes = offersBefore && *before != choice->title;
@@ -285,7 +288,7 @@ void choose(AXReader& reader, const Desktop::Element& button, const std::string&
 void setValue(AXReader& reader, const std::string& id, const std::string& value, bool staysBehind) {
   Desktop::Element element = fieldFor(reader, id);
   Desktop::Accessibility& accessibility = reader.accessibility();
-  if (accessibility.read(element).role == "AXPopUpButton") return choose(reader, element, id, value);
+  if (accessibility.readContents(element).role == "AXPopUpButton") return choose(reader, element, id, value);
   auto must = [&](Desktop::Code code) {
     if (code != Desktop::Code::ok) throw AXFailure::refused("setting " + id + "'s value", code);
   };
@@ -301,7 +304,8 @@ void setValue(AXReader& reader, const std::string& id, const std::string& value,
   const Desktop::Code code = accessibility.setValue(element, value);
   if (code == Desktop::Code::notTaken && accessibility.isNumber(element)) {
     throw AXFailure(id + " holds a number and did not take this one; it has " +
-                    accessibility.read(element).value.value_or("none") + " now. Click it and type what you want");
+                    accessibility.readContents(element).value.value_or("none") +
+                    " now. Click it and type what you want");
   }
   must(code);
 }
@@ -333,7 +337,7 @@ std::optional<ChoiceKeys> focusChoice(AXReader& reader, const std::string& id, c
   });
   if (!hasKeyboard) return std::nullopt;
   const std::vector<Desktop::MenuItem> choices = choicesOf(accessibility, button);
-  const auto now = choiceIn(choices, accessibility.read(button).value.value_or(""));
+  const auto now = choiceIn(choices, accessibility.readContents(button).value.value_or(""));
   const auto then = choiceIn(choices, value);
   const bool isKnown = now != choices.end() && then != choices.end();
   // Where a press goes unheard, each letter would choose.

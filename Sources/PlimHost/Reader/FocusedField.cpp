@@ -65,7 +65,7 @@ std::optional<FocusedField> focusedField(AXReader& reader, const std::optional<s
   auto application = owner ? reader.application(*owner) : std::nullopt;
   auto element = application ? reader.accessibility().focused(*application).value : std::nullopt;
   if (!element) return std::nullopt;
-  Desktop::Properties it = reader.accessibility().read(*element);
+  Desktop::Properties it = reader.accessibility().readContents(*element);
   FocusedField field{.app = owner->name,
                      .role = it.ownRole(),
                      .subrole = it.subrole,
@@ -94,7 +94,7 @@ std::optional<bool> isEmptyText(AXReader& reader, const std::string& app) {
   const std::optional<bool> its = element ? isEmpty(*element) : std::nullopt;
   const std::optional<Desktop::Element> around = its == true ? accessibility.parent(*element).value : std::nullopt;
   // The paragraphs of an office program lie in a document, which has no role of ours.
-  if (!around || accessibility.read(*around).role != "AXUnknown") return its;
+  if (!around || accessibility.readContents(*around).role != "AXUnknown") return its;
   return std::ranges::all_of(accessibility.children(*around).value,
                              [&](const auto& each) { return isEmpty(each) == true; });
 }

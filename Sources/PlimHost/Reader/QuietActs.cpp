@@ -130,7 +130,7 @@ class Behind {
 
   /// How many code points the character before that place has: one sign may be made of several.
   int64_t lastCharacter(int64_t place) {
-    std::u32string points = Base::codePoints(accessibility_.read(element_).value.value_or(""));
+    std::u32string points = Base::codePoints(accessibility_.readContents(element_).value.value_or(""));
     if (std::ssize(points) < place) return 1;
     std::string before = Base::utf8(points.substr(0, place));
     return std::max<int64_t>(std::ssize(Base::codePoints(Base::last(before, 1))), 1);
@@ -164,7 +164,7 @@ bool isBehind(AXReader& reader, const Element& element) {
 std::optional<pid_t> buttonBehind(AXReader& reader, const std::string& id) {
   const std::optional<Element> element = reader.element(id);
   if (!element) return std::nullopt;
-  const std::string role = reader.accessibility().read(*element).role;
+  const std::string role = reader.accessibility().readContents(*element).role;
   const bool isButton = role == "AXButton";
   if ((!isButton && !showsChoices(reader.accessibility(), *element, role)) || !isBehind(reader, *element)) {
     return std::nullopt;

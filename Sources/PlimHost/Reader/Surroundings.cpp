@@ -12,7 +12,7 @@ std::optional<Desktop::Element> enclosing(const AXReader& reader, const Desktop:
   Desktop::Accessibility& accessibility = reader.accessibility();
   std::optional<Desktop::Element> each = element;
   for (int64_t i = 0; i < reader.policy().axWebAreaDepth && each; i++) {
-    if (std::ranges::count(roles, accessibility.read(*each).role)) return each;
+    if (std::ranges::count(roles, accessibility.readContents(*each).role)) return each;
     each = accessibility.parent(*each).value;
   }
   return std::nullopt;

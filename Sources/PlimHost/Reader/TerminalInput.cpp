@@ -20,8 +20,8 @@ using Process = std::optional<int64_t>;
 
 Process processOf(const std::optional<Desktop::App>& app) { return app ? app->pid.value_or(0) : 0; }
 
-bool isTerminal(const std::optional<Desktop::Properties>& element) {
-  return element && element->subrole == "AXTerminal";
+bool isTerminal(AXReader& reader, const std::optional<Desktop::Element>& element) {
+  return element && reader.accessibility().readContents(*element).subrole == "AXTerminal";
 }
 
 /// Where input goes that names no place: to the application's focus.
@@ -30,15 +30,14 @@ Process frontTerminal(AXReader& reader, const std::optional<std::string>& app) {
   const std::optional<Desktop::App> its = app ? apps.withId(*app) : apps.front();
   if (!its) return std::nullopt;
   if (its->terminal) return processOf(its);
-  const std::optional<Desktop::Element> element = focusedElement(reader, app);
-  return element && isTerminal(reader.accessibility().read(*element)) ? processOf(its) : std::nullopt;
+  return isTerminal(reader, focusedElement(reader, app)) ? processOf(its) : std::nullopt;
 }
 
 Process elementTerminal(AXReader& reader, const std::string& id) {
   if (id == PlimCore::ElementID::focused) return frontTerminal(reader, std::nullopt);
   Desktop::Apps& apps = reader.services().apps;
   const std::optional<std::string> app = reader.appOf(id);
-  const bool isOne = (app && apps.isTerminal(*app)) || isTerminal(reader.properties(id));
+  const bool isOne = (app && apps.isTerminal(*app)) || isTerminal(reader, reader.element(id));
   return isOne ? processOf(app ? apps.withId(*app) : std::nullopt) : std::nullopt;
 }
 

@@ -74,7 +74,7 @@ bool wantsKeys(const AXReader& reader, std::string_view text) {
 }
 
 bool takesLines(AXReader& reader, const Element& element) {
-  return reader.accessibility().read(element).ownRole() == "AXTextArea";
+  return reader.accessibility().readContents(element).ownRole() == "AXTextArea";
 }
 
 bool insertLineBreak(AXReader& reader, const Element& into) {
@@ -94,7 +94,7 @@ bool isCompletedNow(AXReader& reader, const Element& field, std::string_view tex
   const auto selection = reader.accessibility().selection(field).value;
   const auto length = reader.accessibility().length(field).value;
   if (!selection || selection->length == 0 || selection->from + selection->length != length) return false;
-  const std::u32string value = Base::codePoints(reader.accessibility().read(field).value.value_or(""));
+  const std::u32string value = Base::codePoints(reader.accessibility().readContents(field).value.value_or(""));
   return value.substr(0, static_cast<size_t>(selection->from)).ends_with(Base::codePoints(text));
 }
 
@@ -114,7 +114,7 @@ constexpr std::string_view noCaret = ":-", cell = ":cell";
 
 /// A sheet may call itself focused in place of its cell.
 bool isCell(const AXReader& reader, const Element& element) {
-  const std::string role = reader.accessibility().read(element).role;
+  const std::string role = reader.accessibility().readContents(element).role;
   return role == "AXCell" || role == "AXTable";
 }
 
@@ -143,7 +143,7 @@ void settle(AXReader& reader, const std::optional<std::string>& from, double wai
 void awaitField(AXReader& reader, double end) {
   const std::optional<Element> before = focused(reader);
   if (!before) return;
-  const std::string role = reader.accessibility().read(*before).role;
+  const std::string role = reader.accessibility().readContents(*before).role;
   const bool isIcon = role == "AXImage";  // their names have carets
   if (!isIcon && markOf(reader.accessibility(), *before)) return;
   std::optional<Element> last = before;

@@ -42,7 +42,7 @@ bool cuts(Desktop::TextRange selection, std::string_view text, const std::vector
 }
 
 bool selectsPartOfValue(AXReader& reader, const Element& element) {
-  const Desktop::Properties its = reader.accessibility().read(element);
+  const Desktop::Properties its = reader.accessibility().readContents(element);
   if (!its.value || its.concealed) return false;
   const std::vector<Base::Range> hidden = reader.services().filter.spans(*its.value, sourceOf(reader, element, its));
   const auto selection = hidden.empty() ? std::nullopt : reader.accessibility().selection(element).value;
@@ -74,13 +74,13 @@ class WorkedTexts::Step {
       accessibility.watch(each.field, opening(each), now + effectTime);
       fields.push_back(each.field);
     }
-    const std::vector<Desktop::Properties> after = accessibility.read(fields);
+    const std::vector<Desktop::Properties> after = accessibility.readContents(fields);
     const auto isConcealed = [](const Desktop::Properties& each) { return each.concealed; };
     if (std::ranges::any_of(after, isConcealed)) {
       PlimCore::CallSteps::note({std::string(PlimCore::CallStep::opened), "ok"});
     }
     for (const Text& each : concealed_) {
-      const Desktop::Properties its = accessibility.read(each.field);
+      const Desktop::Properties its = accessibility.readContents(each.field);
       if (its.value) opening(each)(*its.value);
     }
   }
@@ -118,7 +118,7 @@ std::shared_ptr<const void> WorkedTexts::watch(const std::vector<Element>& field
     }
   }
   Desktop::Accessibility& accessibility = reader_.accessibility();
-  const std::vector<Desktop::Properties> its = accessibility.read(all);
+  const std::vector<Desktop::Properties> its = accessibility.readContents(all);
   std::vector<Text> texts, concealed;
   std::optional<int32_t> copies;
   bool chooses = false;
@@ -175,7 +175,7 @@ void WorkedTexts::checkWhole(const std::string& program, const std::function<boo
   }
   if (all.empty() || !carries()) return;
   for (const Opened& each : all) {
-    const Desktop::Properties its = reader_.accessibility().read(each.before.field);
+    const Desktop::Properties its = reader_.accessibility().readContents(each.before.field);
     if (its.value && each.before.covered.isLeftOpenIn(covered(*its.value, each.before.source), each.written)) {
       throw ValueCarried(
           "a value that you do not see is no longer whole in a text there, and this could save or show it; undo your "

@@ -311,6 +311,28 @@ TEST_F(HandsTest, PressesWhatChangesInAnswerToThePointer) {
   EXPECT_EQ(title(), "menu of Ann (chosen)");
 }
 
+TEST_F(HandsTest, PressesOnceWhatShowsAnotherPage) {
+  serve("/inner", R"html(<body style="margin:0;height:90px" onclick="top.postMessage('+', '*')">Play</body>)html");
+  const std::string other = "http://127.0.0.1:" + std::to_string(server.port());
+  for (const std::string& site : {std::string(), other}) {
+    for (const char* mode : {"none", "open", "closed"}) {
+      if (site.empty() && mode == std::string_view("closed")) continue;
+      SCOPED_TRACE(site + " " + mode);
+      show(Base::replaced(
+          Base::replaced(
+              R"html(<title>:</title><div id=box role=group aria-label=Film style="width:300px"></div><script>
+        onmessage = e => document.title += e.data
+        const frame = '<iframe width=300 height=90 src="%SITE%/inner"></iframe>', mode = '%MODE%'
+        if (mode === 'none') box.innerHTML = frame; else box.attachShadow({mode}).innerHTML = frame</script>)html",
+              "%SITE%", site),
+          "%MODE%", mode));
+      ASSERT_TRUE(eventually([&] { return outline().find("Play") != std::string::npos; }));
+      click("Film");
+      EXPECT_TRUE(eventually([&] { return title() == ":+"; }, std::chrono::seconds(5))) << title();
+    }
+  }
+}
+
 TEST_F(HandsTest, WaitsForWhatFadesOut) {
   show(R"html(<button onclick="document.title = 'saved'">Save</button><div id=menu style="position:fixed;inset:0">
     <button onclick="setTimeout(() => menu.remove(), 300)">Choose</button></div>)html");
