@@ -30,7 +30,7 @@ Event commandPicked(MenuCommand command) {
 Event agentRests() {
   return {"agentRests",
           [](Host& host) {
-            if (host.lastAgent && ShellRun::hasRun(0)) host.lastAgent->at = Base::monotonicClock().now();
+            if (host.lastAgent && ShellRun::isUnderWay()) host.lastAgent->at = Base::monotonicClock().now();
           },
           true};
 }
