@@ -11,6 +11,7 @@
 #include "Base/Files/OwnWrites.h"
 #include "Base/Files/Settled.h"
 #include "Base/Text/Text.h"
+#include "Base/Threads/Unbound.h"
 #include "PlimHost/Person/SettingsChange.h"
 
 namespace plim_host {
@@ -264,6 +265,7 @@ void SettingsGuard::ask(const std::string& name, const Found& changed, const Tex
     later_.insert_or_assign(name, Later{changed, kept});
     return services_.log(name + ": the person is asked already about another change");
   }
+  const Base::Unbound own;  // the person may take longer than the call that looked
   asking_.start([this, name, changed = changed, before, kept]() mutable {
     std::optional<Yes> agreed;
     try {

@@ -11,6 +11,7 @@
 #include "Base/Random.h"
 #include "Base/Threads/Monitor.h"
 #include "Fakes/Eventually.h"
+#include "PlimCore/Records/AgentCall.h"
 
 using namespace plim_host;
 
@@ -78,6 +79,24 @@ TEST_F(SettingsGuardTest, HoldsBackWhatAnAgentChangesWithAnEditor) {
   EXPECT_EQ(asked, 2);
   EXPECT_TRUE(eventually([&] { return counted == 2; }));
   EXPECT_EQ(card().difference, "+ all, all\n- all");
+}
+
+TEST_F(SettingsGuardTest, GivesThePersonMoreTimeThanTheCallThatLookedHasLeft) {
+  Base::writeFile(shell, "off\n");
+  Base::Answer<double> time;
+  SettingsGuard::Services asks = services();
+  asks.agrees = [&](const auto&) {
+    time.settle(PlimCore::CallBudget::cap(10));
+    return std::nullopt;
+  };
+  SettingsGuard guard(asks);
+  edit(shell, "all\n");
+  {
+    const auto call = PlimCore::CallBudget::left.with([] { return 0.0; });
+    guard.look();
+    EXPECT_EQ(PlimCore::CallBudget::cap(10), 0) << "the call goes on as before";
+  }
+  EXPECT_EQ(time.wait(), 10);
 }
 
 /// Editors empty a file or move it away before they write it. What a look sees in between is not the change.
