@@ -126,24 +126,20 @@ bool editable(Conversation& conversation, const Element& field) {
 }
 
 bool holdsChoice(Conversation& conversation, const Element& field) {
-  std::vector<uint32_t> roles;
-  const auto askRole = [&](const Element& element) {
-    conversation.ask(element, Bus::getRole, nullptr,
-                     [&](Code, GVariant* values) { roles.push_back(Values::number(values).value_or(0)); });
-  };
-  askRole(field);
+  const auto read = [&](const Element& element) { return Lookup::read(conversation, element, Detail::glance); };
   const std::optional<Element> parent = Lookup::parent(conversation, field).value;
   if (!parent) return false;
-  askRole(*parent);
-  // Office programs have the list beside the field, and out of sight.
+  if (read(field).role == ATSPI_ROLE_COMBO_BOX || read(*parent).role == ATSPI_ROLE_COMBO_BOX) return true;
+  // Office programs have the list beside the field, and out of sight. One that shows is another choice.
   std::vector<Element> beside;
   conversation.ask(*parent, Bus::getChildren, nullptr,
                    [&](Code, GVariant* values) { beside = Values::elements(values); });
   conversation.finish();
   constexpr size_t most = 5;
-  if (beside.size() <= most) std::ranges::for_each(beside, askRole);
-  conversation.finish();
-  return std::ranges::count(roles, ATSPI_ROLE_COMBO_BOX) > 0;
+  return beside.size() <= most && std::ranges::any_of(beside, [&](const Element& each) {
+           const Reading its = read(each);
+           return its.role == ATSPI_ROLE_COMBO_BOX && !its.states.has(ATSPI_STATE_SHOWING);
+         });
 }
 
 bool isNumber(Conversation& conversation, const Element& control) {

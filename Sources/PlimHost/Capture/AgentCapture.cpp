@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <exception>
 
 #include "Base/Threads/Monitor.h"
@@ -48,17 +49,22 @@ Desktop::Rectangle around(const Desktop::Rectangle& a, const Desktop::Rectangle&
   return {left, top, std::max(a.right(), b.right()) - left, std::max(a.bottom(), b.bottom()) - top};
 }
 
+struct Slit {
+  Desktop::Window window;
+  Desktop::Rectangle part;
+};
+
 /// What shows of windows between others, or at the edge of the screen, too narrow for a key to look like one.
-std::vector<AXNode::Rect> slits(const std::vector<Desktop::Window>& shown, const std::set<pid_t>& silent,
-                                const Desktop::Rectangle& screen) {
+std::vector<Slit> slits(const std::vector<Desktop::Window>& shown, const std::set<pid_t>& silent,
+                        const Desktop::Rectangle& screen) {
   constexpr double narrow = 120;
-  std::vector<AXNode::Rect> all;
+  std::vector<Slit> all;
   for (const Desktop::Window& window : shown) {
     if (window.layer != 0 || !silent.contains(window.pid)) continue;
     for (const Desktop::Rectangle& each : Desktop::partsShowing(window, shown)) {
       const Desktop::Rectangle part = each.common(screen);
       const bool isCut = part.width < window.frame.width && part.width < narrow;
-      if (isCut && part.width > 0 && part.height > 0) all.push_back({part.x, part.y, part.width, part.height});
+      if (isCut && part.width > 0 && part.height > 0) all.push_back({window, part});
     }
   }
   return all;
@@ -78,6 +84,18 @@ Desktop::Picture cut(const Desktop::Picture& picture, const Desktop::Rectangle& 
   out.fill({0, 0, static_cast<double>(out.width()), static_cast<double>(out.height())}, {});
   out.draw(picture, {std::round((area.x - part.x) * scale), std::round((area.y - part.y) * scale)});
   return out;
+}
+
+/// Whether both show the same there; they are pictures of these areas.
+bool areSame(const Desktop::Picture& a, const Desktop::Rectangle& areaOfA, const Desktop::Picture& b,
+             const Desktop::Rectangle& areaOfB, const Desktop::Rectangle& part) {
+  const Desktop::Picture one = cut(a, areaOfA, part), other = cut(b, areaOfB, part);
+  if (one.width() != other.width() || one.height() != other.height()) return false;
+  for (int y = 0; y < one.height(); y++) {
+    if (std::memcmp(one.pixels() + y * one.stride(), other.pixels() + y * other.stride(), size_t(one.width()) * 4) != 0)
+      return false;
+  }
+  return true;
 }
 
 }  // namespace
@@ -184,6 +202,35 @@ std::map<uint32_t, Desktop::Rectangle> AgentCapture::framesOf(std::optional<uint
   return frames;
 }
 
+/// The secrets in a slit of a window, on the screen, as its whole lines tell them; missing where the window cannot be
+/// read as the picture of that area shows it.
+std::optional<std::vector<AXNode::Rect>> AgentCapture::secretsIn(const Desktop::Window& window,
+                                                                 const Desktop::Rectangle& slit,
+                                                                 const Desktop::Picture& picture,
+                                                                 const Desktop::Rectangle& area) const {
+  const Desktop::Rectangle lines = withWholeLines(slit, window.frame);
+  Desktop::Picture own;
+  try {
+    own = services_.capture.still({{Desktop::Subject::Kind::window, window.number}, lines});
+  } catch (const Desktop::CaptureError&) {
+    return std::nullopt;
+  }
+  if (own.width() != lines.width || own.height() != lines.height || !areSame(picture, area, own, lines, slit)) {
+    return std::nullopt;
+  }
+  const std::optional<Desktop::App> app = services_.apps.ofPid(window.pid);
+  const ShotReader::Shown shown{{.app = app ? Base::unlessEmpty(app->id) : std::nullopt}, lines.width};
+  std::vector<AXNode::Rect> found;
+  for (const AXNode::Rect& box :
+       ShotReader::secrets(services_.reader, own, services_.filter, services_.policy.agentShotReadPad,
+                           [&](const auto&) { return shown; })) {
+    const Desktop::Rectangle its =
+        Desktop::Rectangle{lines.x + box.x, lines.y + box.y, box.width, box.height}.common(slit);
+    if (!its.empty()) found.push_back({its.x, its.y, its.width, its.height});
+  }
+  return found;
+}
+
 AgentCapture::Still AgentCapture::still(const ShotSource& source, const std::optional<Desktop::Rectangle>& region,
                                         int64_t longEdge, bool pointer) const {
   const auto* own = std::get_if<ShotSource::Window>(&source.value);
@@ -256,12 +303,21 @@ AgentCapture::Still AgentCapture::once(const Subject& subject, const ShotSource&
     return PlimCore::ShotVeil::pixels(frames, {area.x, area.y, area.width / width, width, height},
                                       policy.agentShotVeilPad);
   };
-  const std::vector<AXNode::Rect> narrow =
-      window ? std::vector<AXNode::Rect>() : slits(shown, covers.silent, subject.frame);
+  std::vector<AXNode::Rect> narrow;
+  for (const Slit& each : window ? std::vector<Slit>() : slits(shown, covers.silent, subject.frame)) {
+    const Desktop::Rectangle part = each.part.common(area);
+    if (part.empty()) continue;
+    if (const auto secrets = secretsIn(each.window, part, picture, area)) {
+      std::ranges::copy(*secrets, std::back_inserter(narrow));
+    } else {
+      covers.unchecked.push_back({part.x, part.y, part.width, part.height});
+    }
+  }
   FieldCovers fields(services_.capture, picture, area, window ? std::vector<Desktop::Window>() : shown);
   fields.cover(covers.persons, policy.agentShotVeilPad);
   const std::vector<AXNode::Rect> secrets = fields.cover(covers.secrets, policy.agentShotVeilPad);
-  for (const auto& each : {boxes, inPicture(covers.unchecked), inPicture(narrow)}) {
+  std::ranges::copy(inPicture(narrow), std::back_inserter(boxes));
+  for (const auto& each : {boxes, inPicture(covers.unchecked)}) {
     for (const AXNode::Rect& box : each) picture.fill({box.x, box.y, box.width, box.height}, {});
   }
   std::ranges::copy(secrets, std::back_inserter(boxes));

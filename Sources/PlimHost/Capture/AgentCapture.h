@@ -84,6 +84,10 @@ class AgentCapture {
   };
   Place placeAt(const std::vector<Desktop::Window>& shown, std::optional<uint32_t> only, Desktop::Point point) const;
   Desktop::Picture picturing(const Subject& subject, const Over& over) const;
+  std::optional<std::vector<PlimCore::AXNode::Rect>> secretsIn(const Desktop::Window& window,
+                                                               const Desktop::Rectangle& slit,
+                                                               const Desktop::Picture& picture,
+                                                               const Desktop::Rectangle& area) const;
 
   const Services services_;
 };

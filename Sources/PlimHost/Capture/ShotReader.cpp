@@ -61,6 +61,55 @@ bool follows(const Desktop::TextLine& next, const Desktop::TextLine& line) {
          std::abs(next.box.x - line.box.x) < letter;
 }
 
+/// Whether what was read stands as far apart as the icons of a toolbar.
+bool standsApart(const Desktop::TextLine& line, Base::Range part) {
+  constexpr size_t fewest = 8;
+  double gaps = 0;
+  size_t count = 0;
+  std::optional<double> end;
+  for (const Desktop::TextLine::Mark& mark : line.marks) {
+    if (mark.from < part.from || mark.from >= part.to) continue;
+    if (end) gaps += std::max(mark.box.x - *end, 0.0);
+    end = std::max(end.value_or(0), mark.box.right());
+    count++;
+  }
+  return count >= fewest && gaps / static_cast<double>(count - 1) > line.box.height / 3;
+}
+
+/// How many characters two texts have in common, in the same order.
+size_t inCommon(std::string_view a, std::string_view b) {
+  std::vector<size_t> row(b.size() + 1);
+  for (char each : a) {
+    size_t before = 0;
+    for (size_t i = 1; i <= b.size(); i++) {
+      const size_t above = row[i];
+      row[i] = each == b[i - 1] ? before + 1 : std::max(above, row[i - 1]);
+      before = above;
+    }
+  }
+  return row.back();
+}
+
+/// Whether the part is no text but a row of icons: letters read the same again when they are larger, icons do not.
+bool isIcons(Desktop::TextReader& reader, const Desktop::Picture& picture, const Desktop::TextLine& line,
+             Base::Range part) {
+  if (!standsApart(line, part)) return false;
+  const double margin = line.box.height / 2;
+  const Desktop::Rectangle wide{std::floor(line.box.x - margin), std::floor(line.box.y - margin),
+                                std::ceil(line.box.width + 2 * margin), std::ceil(line.box.height + 2 * margin)};
+  const Desktop::Rectangle its = wide.common({0, 0, double(picture.width()), double(picture.height())});
+  const auto alone = Desktop::Picture::ofBGRA(picture.pixels() + size_t(its.y) * picture.stride() + size_t(its.x) * 4,
+                                              int(its.width), int(its.height), picture.stride(), true);
+  std::string again;
+  for (const Desktop::TextLine& each :
+       linesOf(reader, alone.scaled(alone.width() * 3 / 2, alone.height() * 3 / 2), {"en-US"},
+               "could not check the screenshot for keys (", "), so it was not sent")) {
+    again += each.text;
+  }
+  const std::string_view read = part.of(line.text);
+  return !again.empty() && 2 * inCommon(read, again) < read.size();
+}
+
 /// Lines that go on at the edge of a narrow window, where a key is broken into pieces that look like nothing. Calls
 /// `work` with each such stretch of two and more.
 template <class Work>
@@ -88,7 +137,9 @@ std::vector<AXNode::Rect> secrets(Desktop::TextReader& reader, const Desktop::Pi
       linesOf(reader, picture, {"en-US"}, "could not check the screenshot for keys (", "), so it was not sent");
   for (const Desktop::TextLine& line : lines) {
     source.place = placeOf(line.box).place;
-    for (Base::Range run : filter.runs(line.text, source)) cover(line, run);
+    for (Base::Range run : filter.runs(line.text, source)) {
+      if (!isIcons(reader, picture, line, run)) cover(line, run);
+    }
   }
   eachWrapped(lines, placeOf, [&](Lines wrapped) {
     std::string text;

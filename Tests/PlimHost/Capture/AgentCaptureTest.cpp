@@ -186,17 +186,31 @@ TEST_F(AgentCaptureTest, CoversAKeyThatIsBrokenIntoLines) {
 }
 
 /// An agent can push a window over the edge and read it piece by piece.
-TEST_F(AgentCaptureTest, ShowsNoSlitOfAWindow) {
-  TestApp terminal("xterm", {"-geometry", "60x12", "-bg", "white", "-T", "Keys", "-e", "sleep 100"});
+TEST_F(AgentCaptureTest, ShowsNoKeyInASlitOfAWindow) {
+  CheckingFilter rules;
+  AgentCapture own({policy, rules, *capture, *text, *windows, *apps,
+                    [this](const Desktop::Rectangle& area, auto window) { return coversOf(reader, area, window); }});
+  TestApp terminal("xterm", {"-geometry", "60x12", "-bg", "white", "-fa", "DejaVu Sans Mono", "-fs", "11", "-T", "Keys",
+                             "-e", "printf '\\n\\nghp_Kx7RmTq2WvZd9HsLbN4cYfJp6GuEa3XhRk8w'; exec sleep 100"});
   const uint32_t window = terminal.window("Keys").number;
   const auto shownAt = [&](const char* x) {
     TestApp("xdotool", {"windowmove", std::to_string(window), x, "300"}).process().wait();
     EXPECT_TRUE(eventually([&] { return std::abs(windows->window(window)->frame.x - std::stod(x)) < 20; }));
-    const Desktop::Picture screen = shots.still({ShotSource::Front{}}, std::nullopt, 4000, false).picture;
-    return brightness(screen, {1240, 380});
+    const Desktop::Picture screen = own.still({ShotSource::Front{}}, std::nullopt, 4000, false).picture;
+    const Desktop::Rectangle frame = windows->window(window)->frame;
+    int dark = 0;  // rows without a light place
+    for (int y = int(frame.y) + 30; y < frame.bottom() - 10; y++) {
+      int x = int(frame.x) + 10;
+      while (x < frame.x + 60 && brightness(screen, {double(x), double(y)}) == 0) x++;
+      dark += x >= frame.x + 60;
+    }
+    return dark;
   };
-  EXPECT_GT(shownAt("900"), 200);
-  EXPECT_EQ(shownAt("1200"), 0);
+  for (const char* x : {"700", "1200"}) {
+    const int dark = shownAt(x);
+    EXPECT_GT(dark, 10) << "the key is covered at " << x;
+    EXPECT_LT(dark, 60) << "and nothing else";
+  }
 }
 
 TEST_F(AgentCaptureTest, CoversTheSecretsOfWindowsOutOfSight) {
