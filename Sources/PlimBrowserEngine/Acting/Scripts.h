@@ -41,10 +41,17 @@ namespace PlimBrowserEngine::Scripts {
 /// view, and whether the frame is the page itself.
 inline constexpr std::string_view aim = R"(async function(toPress, sign) {)" PLIM_COVER PLIM_SIGN R"(
   if (!this.isConnected || !saysStill(this, sign)) return {gone: true};
-  // A page that took the pointer would get the press wherever it is aimed, until somebody presses Escape.
-  if (document.pointerLockElement) await new Promise(done => {
-    document.addEventListener('pointerlockchange', done, {once: true});
-    document.exitPointerLock();
+  // Whoever took the pointer would get the press wherever it is aimed, until somebody presses Escape.
+  const taker = page => {
+    try {
+      if (page.document.pointerLockElement) return page.document;
+    } catch {}  // of another site
+    return Array.from({length: page.length}, (_, number) => taker(page[number])).find(each => each);
+  };
+  const took = taker(top);
+  if (took) await new Promise(done => {
+    took.addEventListener('pointerlockchange', done, {once: true});
+    took.exitPointerLock();
     setTimeout(done, 300);
   });
   const whole = {width: innerWidth, top: window === window.top};

@@ -343,10 +343,15 @@ TEST_F(HandsTest, WaitsForWhatFadesOut) {
 
 /// Both would keep every later press of the agent from the page.
 TEST_F(HandsTest, PressesOnAfterAPageWantedThePointerOrTheScreen) {
-  show(R"html(<title>-</title><button onclick="document.title = 'counted'">Count</button>
+  serve("/inner", R"html(<button onclick="document.body.requestPointerLock().then(() => top.document.title = 'held')">
+    Inside</button>)html");
+  show(R"html(<title>-</title><button onclick="document.title = 'counted'">Count</button><iframe src=/inner></iframe>
     <button onclick="document.body.requestPointerLock().then(() => document.title = 'held')">Hold</button>
-    <button onclick="navigator.mediaDevices.getDisplayMedia().catch(error => document.title = error.name)">Share</button>)html");
-  for (const auto& [wish, answer] : {std::pair("Hold", "held"), std::pair("Share", "NotAllowedError")}) {
+    <button onclick="navigator.mediaDevices.getDisplayMedia().catch(error => document.title = error.name)">Share
+    </button>)html");
+  ASSERT_TRUE(eventually([&] { return outline().find("Inside") != std::string::npos; }));
+  for (const auto& [wish, answer] :
+       {std::pair("Hold", "held"), std::pair("Inside", "held"), std::pair("Share", "NotAllowedError")}) {
     click(wish);
     EXPECT_TRUE(eventually([&] { return title() == answer; }, std::chrono::seconds(5))) << wish << ": " << title();
     EXPECT_EQ(refusal([&] { click("Count"); }), "done");
