@@ -117,14 +117,14 @@ TEST_F(FieldFillTest, TakesThePlaceOfWhatAPageHolds) {
   const auto holds = [&](int64_t length) {
     return eventually([&] { return focusedField(reader, std::nullopt)->held == length; });
   };
+  awaitMail();
   for (int each = 0; each < 2; each++) {
-    awaitMail();
     EXPECT_THAT(saidOf("shop", true), StartsWith("'shop'의 아이디와 암호를"));
     EXPECT_TRUE(holds(2));
     keys({"shift+Tab"});
+    awaitMail();
+    EXPECT_TRUE(holds(2));
   }
-  awaitMail();
-  EXPECT_TRUE(holds(2));
 }
 
 TEST_F(FieldFillTest, TypesNoPasswordWhereItShows) {
