@@ -86,6 +86,22 @@ TEST_F(FieldFillTest, SignsIn) {
             "The focus moved meanwhile. Check the field again");
 }
 
+/// As when the phone's line was cut before the answer.
+TEST_F(FieldFillTest, AnotherTryTakesThePlaceOfTheFirst) {
+  TestApp app = TestApp::own("QtFields");
+  bringToFront(app);
+  gate->open();
+  focus("mail address");
+  saidOf("shop", true);
+  keys({"shift+Tab"});
+  EXPECT_TRUE(eventually([&] { return focusedField(reader, std::nullopt)->label == "mail address"; }));
+  EXPECT_THAT(saidOf("shop", true), StartsWith("'shop'의 아이디와 암호를"));
+  EXPECT_EQ(value(id(app, "AXTextField", "mail address")), "me");
+  EXPECT_EQ(focusedField(reader, std::nullopt)->held, 2);
+  saidOf("a-note");
+  EXPECT_EQ(focusedField(reader, std::nullopt)->held, 4);
+}
+
 TEST_F(FieldFillTest, TypesNoPasswordWhereItShows) {
   TestApp app = TestApp::own("QtFields");
   bringToFront(app);

@@ -199,9 +199,15 @@ TEST_F(VaultOptionsTest, ChangeOneThingOfAnItem) {
 }
 
 TEST_F(VaultOptionsTest, WorkTheSharedVault) {
-  session.policy.serviceURL = "https://localhost";
   const std::shared_ptr<E2EStore> other = device("other");
   host.vault.shared = device("this one");
+  readVault(host);
+  settle();
+  for (const char* each : {"vaultCode", "vaultCodeWords", "vaultJoin"}) {
+    EXPECT_EQ(row(each).id, "none") << "no service is set up that could have a vault";
+  }
+  session.policy.serviceURL = "https://localhost";
+  for (const char* each : {"vaultCode", "vaultCodeWords", "vaultJoin"}) EXPECT_EQ(row(each).id, each);
   host.vault.shared->keep("1", PlimCore::KeptSecret::value("one").item);
   readVault(host);
   settle();
