@@ -9,6 +9,7 @@
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/HiddenInput.h"
 #include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Session/CallOrder.h"
 #include "PlimCore/Settings/CorePolicy.h"
 #include "PlimCore/Shell/TerminalInput.h"
 
@@ -386,6 +387,7 @@ SessionCore::Answer SessionCore::ask(const Request& request, const Decision& dec
   if (decision.forSecrets && question.leaving.empty() && filter.held(action, by, placeOf)) {
     return Yes{{std::move(question)}, true};
   }
+  CallOrder::Place::entered();
   try {
     Confirmation answer = services_.confirmer.confirm(question, summary);
     if (answer == Confirmation::no) return Admission{Admission::NotApproved()};
