@@ -63,8 +63,10 @@ void MacOwner::ask(const PlimProtocol::HostOption::Choice& choice, std::function
 }
 
 void MacOwner::ask(const std::string& reason, const std::string& failure, std::function<void()> then,
-                   std::function<void()> otherwise) {
-  asking_.start([=, this, then = std::move(then), otherwise = std::move(otherwise)] {
+                   std::function<void()> otherwise, std::stop_source asking) {
+  asking_.start([=, this, then = std::move(then), otherwise = std::move(otherwise)]() mutable {
+    const std::stop_callback ends(Base::currentStop(), [&] { asking.request_stop(); });
+    const auto scope = Base::stoppingWith(asking.get_token());
     std::string why;
     try {
       const Outcome outcome = check(reason);

@@ -28,9 +28,10 @@ class MacOwner {
   void ask(
       const PlimProtocol::HostOption::Choice& choice, std::function<void()> then,
       std::function<void()> otherwise = [] {});
-  /// The same for something else: `failure` stands above the reason why it did not come to it.
+  /// The same for something else: `failure` stands above the reason why it did not come to it. A stop of `asking` takes
+  /// the question back.
   void ask(const std::string& reason, const std::string& failure, std::function<void()> then,
-           std::function<void()> otherwise);
+           std::function<void()> otherwise, std::stop_source asking = {});
 
  private:
   System::OwnerCheck::Outcome check(const std::string& reason) const;

@@ -94,9 +94,7 @@ class ShownVault : public VaultBrowser {
     if (names.size() > 1 || !kept) return menu;
     const VaultItem& item = kept->item;
     menu.push_back({});
-    if (item.kind.isValue() || (item.kind.login() && (item.hasPassword || item.hasOneTime))) {
-      menu.push_back(view_.showing(item.name));
-    }
+    if (auto showing = view_.showing(item)) menu.push_back(*std::move(showing));
     menu.push_back(view_.removal(item.name));
     return menu;
   }
@@ -247,8 +245,12 @@ VaultCommand VaultView::removal(const std::string& name) const {
           .question = {{text(phrase("'%@'을(를) 금고에서 지울까요? 되돌릴 수 없어요", name)), text("지우기")}}};
 }
 
-VaultCommand VaultView::showing(const std::string& name) const {
-  return {.title = text("보기"), .run = changing("vault", name, PlimProtocol::HostOption::shows)};
+std::optional<VaultCommand> VaultView::showing(const VaultItem& item) const {
+  using PlimProtocol::HostOption;
+  if (item.kind.isNote()) return {{.title = text("열기"), .run = changing("vault", item.name, HostOption::opens)}};
+  const bool hasValue = item.kind.isValue() || (item.kind.login() && (item.hasPassword || item.hasOneTime));
+  if (!hasValue) return std::nullopt;
+  return {{.title = text("보기"), .run = changing("vault", item.name, HostOption::shows)}};
 }
 
 }  // namespace plim_host

@@ -27,8 +27,9 @@ Section facts(const VaultView& view, const PlimCore::KeptSecret& kept) {
   add("종류", kindWord(item.kind, view.state.language));
   const auto* login = item.kind.login();
   if (login) add("계정", login->account);
-  if (item.kind.isValue() || (login && (item.hasPassword || item.hasOneTime))) {
-    section.rows.push_back(VaultPane::Fact{view.text(login ? "비밀번호" : "값"), "", view.showing(item.name)});
+  if (auto showing = view.showing(item)) {
+    const char* label = login ? "비밀번호" : item.kind.isNote() ? "메모" : "값";
+    section.rows.push_back(VaultPane::Fact{view.text(label), "", *std::move(showing)});
   }
   const std::vector<std::string> places = PlimFill::VaultShelf::places(item);
   if (!places.empty()) add("쓰는 곳", Base::joined(places, ", "));

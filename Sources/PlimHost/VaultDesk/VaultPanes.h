@@ -26,7 +26,8 @@ struct VaultView {
   VaultMenu moves(const std::vector<std::string>& names) const;
   VaultCommand toNewGroup(const char* title, const std::vector<std::string>& names) const;
   VaultCommand removal(const std::string& name) const;
-  VaultCommand showing(const std::string& name) const;
+  /// Shows a value, or opens a note; missing for an item that has neither.
+  std::optional<VaultCommand> showing(const PlimCore::VaultItem& item) const;
 };
 
 VaultPane itemPane(const VaultView& desk, const PlimCore::KeptSecret& kept);

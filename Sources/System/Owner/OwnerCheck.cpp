@@ -51,7 +51,12 @@ int converse(int count, const pam_message** messages, pam_response** responses, 
     answers[at].resp = strdup(given.c_str());
     Base::wipe(given);
   }
-  return PAM_SUCCESS;
+  if (!talk.cancelled) return PAM_SUCCESS;
+  // An empty password would be a wrong one, after which the next question has to wait.
+  for (int at = 0; at < count; at++) std::free(answers[at].resp);
+  std::free(answers);
+  *responses = nullptr;
+  return PAM_CONV_ERR;
 }
 
 }  // namespace

@@ -67,6 +67,9 @@ std::optional<std::string> nameOf(std::string_view id, Desktop::Apps& apps) {
 
 /// The text with names where it is an id, or a list of ids and sites.
 std::string withNames(const std::string& text, Desktop::Apps& apps) {
+  const size_t window = text.find(" (");  // its title may follow
+  const auto shown = window == text.npos ? std::nullopt : nameOf(std::string_view(text).substr(0, window), apps);
+  if (shown) return *shown + text.substr(window);
   std::vector<std::string> parts;
   bool isNamed = false;
   for (std::string_view each : Base::split(text, ',')) {

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "Base/Threads/Mailbox.h"
+#include "Base/Time/Clock.h"
 #include "plim-host/Loop/Event.h"
 
 namespace PlimCore {
@@ -25,9 +26,15 @@ class StopPresses {
   /// The next start finds the switch so.
   void keep(bool stopped);
 
+  /// The loop alone tells when agents have stopped, and asks whether that was a moment ago: a press on this screen was
+  /// then still meant for "Stop", as the second one of a double click is.
+  void tookHold() { since_ = Base::monotonicClock().now(); }
+  bool isFresh() const { return Base::monotonicClock().now() - since_ < 1; }
+
  private:
   PlimCore::SessionCore& core_;
   const std::shared_ptr<const bool> waiting_ = std::make_shared<bool>();  ///< each event has a share
+  double since_ = -1;
   Base::Worker worker_{"stop"};
 };
 

@@ -26,11 +26,15 @@ Event commandPicked(MenuCommand command) {
           }};
 }
 
+bool asks(const MenuPage& page, int64_t question) {
+  return std::ranges::find(page.questions, question, &MenuPage::Question::id) != page.questions.end();
+}
+
 /// Some time after an agent's last act. It is no rest while a command still runs.
 Event agentRests() {
   return {"agentRests",
           [](Host& host) {
-            if (host.lastAgent && ShellRun::hasRun(0)) host.lastAgent->at = Base::monotonicClock().now();
+            if (host.lastAgent && ShellRun::isUnderWay()) host.lastAgent->at = Base::monotonicClock().now();
           },
           true};
 }
@@ -54,15 +58,13 @@ MenuBar::MenuBar(Host& host, MenuWindows& windows, MacOwner& owner)
                       goOn = byPerson([post = post_] { post(MenuPicks::stopAgents(false)); })](
                          bool stopped) { return stopped ? post(stops->press(MenuPicks::stopAgents(true))) : goOn(); },
        .quality = byPerson([post = post_](int place) { post(MenuPicks::quality(PlimProtocol::StreamQuality(place))); }),
-       .answer = byPerson(
-           [post = post_, &owner](const MenuPage::Question& question, int64_t button, const std::string& typed) {
-             const PlimProtocol::PromptChoice choice{question.id, button,
-                                                     typed.empty() ? std::nullopt : std::optional(typed)};
-             const auto answer = [=] { post(MenuPicks::answer(choice)); };
-             if (std::ranges::find(question.owner, button) == question.owner.end()) return answer();
-             const std::string& title = question.buttons.at(static_cast<size_t>(button));
-             owner.ask(title + ": " + question.text, title, answer, [] {});
-           }),
+       .answer = byPerson([this, &owner](const MenuPage::Question& question, int64_t button, const std::string& typed) {
+         const PlimProtocol::PromptChoice choice{question.id, button,
+                                                 typed.empty() ? std::nullopt : std::optional(typed)};
+         const bool isOwners = std::ranges::find(question.owner, button) != question.owner.end();
+         if (!isOwners) return post_(MenuPicks::answer(choice));
+         post_({"menu owner", [=, this, &owner](Host&) { askOwner(owner, question, choice); }});
+       }),
        .keepAbove = [post = post_](uint32_t window, bool above) { post(MenuPicks::keepAbove(window, above)); },
        .settle = byPerson([post = post_, &owner](const MenuPage::Waiting& row) {
          owner.ask(*row.action, [=] { post(MenuPicks::option({row.id, row.action->id}, {})); });
@@ -81,10 +83,26 @@ void MenuBar::show(const Host& host) {
   MenuPage page = menuPage(host, now);
   if (shown_ == page) return;
   windows_.show(page);
+  std::erase_if(toOwner_, [&](auto& each) {
+    if (asks(page, each.first.first)) return false;
+    each.second.request_stop();
+    return true;
+  });
   int64_t newest = 0;
   for (const MenuPage::Question& each : page.questions) newest = each.hasWindow ? newest : each.id;
   if (host.clients.empty() && std::exchange(asked_, newest) != newest && newest) windows_.ask();
   shown_ = std::move(page);
+}
+
+/// No longer than the question is open. Another press on the button begins anew, as the window may be out of sight.
+void MenuBar::askOwner(MacOwner& owner, const MenuPage::Question& question, const PlimProtocol::PromptChoice& choice) {
+  if (!shown_ || !asks(*shown_, question.id)) return;
+  std::stop_source& asking = toOwner_[{question.id, choice.button}];
+  asking.request_stop();
+  asking = {};
+  const std::string& title = question.buttons.at(static_cast<size_t>(choice.button));
+  owner.ask(
+      title + ": " + question.text, title, [=, post = post_] { post(MenuPicks::answer(choice)); }, [] {}, asking);
 }
 
 void MenuBar::showPill(const Host& host, double now) {

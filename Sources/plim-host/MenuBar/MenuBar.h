@@ -1,6 +1,10 @@
 #pragma once
 
+#include <map>
+#include <stop_token>
+
 #include "Base/Threads/Timer.h"
+#include "PlimProtocol/Messages/PromptCards.h"
 #include "plim-host/Loop/Event.h"
 #include "plim-host/OwnWindows/MenuWindows.h"
 
@@ -18,6 +22,7 @@ class MenuBar {
  private:
   void show(const Host& host);
   void showPill(const Host& host, double now);
+  void askOwner(MacOwner& owner, const MenuPage::Question& question, const PlimProtocol::PromptChoice& choice);
 
   MenuWindows& windows_;
   Base::Timer& timer_;
@@ -25,6 +30,8 @@ class MenuBar {
   // The loop's alone:
   std::optional<MenuPage> shown_;
   int64_t asked_ = 0;  ///< the newest question that was brought before the person
+  /// Questions with the answer that the owner is asked to stand for.
+  std::map<std::pair<int64_t, int64_t>, std::stop_source> toOwner_;
   bool stopped_ = false;
   bool wanted_ = true;  ///< the sign of agents at work
   std::optional<double> stoppedAt_, agentAt_;

@@ -14,6 +14,8 @@ namespace plim_host {
 
 void stopAgents(Host& host, bool stopped, std::string_view who) {
   if (host.agentsStopped == stopped || (!stopped && host.stops->any())) return;
+  if (!stopped && who == OwnScreen::who && host.stops->isFresh()) return;
+  if (stopped) host.stops->tookHold();
   host.agentsStopped = stopped;
   host.core.stopAgents(stopped);
   if (!stopped && host.stops->any()) host.core.stopAgents(true);  // pressed just now; its event follows

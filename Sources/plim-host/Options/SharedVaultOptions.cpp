@@ -4,6 +4,8 @@
 
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
+#include "Base/Text/URL.h"
+#include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/SwitchStore.h"
 #include "PlimHost/Devices/Guards.h"
 #include "PlimHost/Launch/LaunchFile.h"
@@ -51,6 +53,11 @@ const PlimWords::Phrase* whyNotHere(const Host& host) {
   return here ? here->failed() : nullptr;
 }
 
+/// Whether this machine could come into a shared vault, in which it is not yet.
+bool mayComeIn(const Host& host, const E2EStore::Here& here) {
+  return !here.inVault && Base::isSetUp(host.policy.serviceURL);
+}
+
 /// Opens a window on this machine's screen, where there is one.
 void addButton(HostOption& row, const Host& host, const RowChoice& button, Lang lang) {
   if (host.ownScreen) row.action = button.in(lang);
@@ -85,7 +92,7 @@ std::vector<HostOption> recoveryRows(const Host& host, Lang lang) {
         lang);
     return {row};
   }
-  if (!here->inVault) {
+  if (mayComeIn(host, *here)) {
     HostOption row = stateRow(id, "복구 코드로 가져오기", phrase("이 Mac은 plim 금고에 없어요"), lang);
     addButton(
         row, host,
@@ -95,6 +102,7 @@ std::vector<HostOption> recoveryRows(const Host& host, Lang lang) {
         lang);
     return {row};
   }
+  if (!here->inVault) return {};
   HostOption row = stateRow(id, "복구 코드", phrase("적어 두었어요"), lang);
   row.how = say(phrase("plim 금고를 만들 때 적은 24단어예요. plim는 사본을 갖고 있지 않아요"), lang);
   return {row};
@@ -110,7 +118,7 @@ HostOption wordsRow(const std::string& id, RowText title, const PlimWords::Phras
 
 std::vector<HostOption> recoveryWordsRows(const Host& host, Lang lang) {
   const E2EStore::Here* here = hereOf(host);
-  if (!here || here->inVault) return {};
+  if (!here || !mayComeIn(host, *here)) return {};
   return {
       wordsRow("vaultCodeWords", "복구 코드 24단어 넣기",
                phrase("다른 Mac에서 만든 plim 금고를 이 24단어로 가져와요. 넣으면 바로 가져오고, 그 금고에 있던 다른 "
@@ -134,6 +142,7 @@ std::vector<HostOption> joinRows(const Host& host, Lang lang) {
               lang);
     return {row};
   }
+  if (!mayComeIn(host, *here)) return {};
   HostOption row = stateRow(id, "이 Mac을 금고에 넣기", phrase("이 Mac은 plim 금고에 없어요"), lang);
   addButton(
       row, host,

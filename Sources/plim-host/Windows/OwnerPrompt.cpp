@@ -1,7 +1,9 @@
 #include "plim-host/Windows/OwnerPrompt.h"
 
+#include <QApplication>
 #include <QDialog>
 #include <QLineEdit>
+#include <QTimer>
 
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
@@ -58,6 +60,10 @@ void OwnerPrompt::askPassword(const OwnerQuestion& question, Answer answer) {
   later(this, [this, question, answer = std::move(answer)] {
     asking_ = passwordDialog(question, answer);
     bringToFront(*asking_);
+    // The second press of a double click gives the keyboard back to the window with the button.
+    QTimer::singleShot(QApplication::doubleClickInterval(), asking_, [asking = asking_.data()] {
+      if (QApplication::activeWindow() && !asking->isActiveWindow()) bringToFront(*asking);
+    });
   });
 }
 

@@ -46,7 +46,7 @@ TEST_F(VaultBrowserTest, OffersWhatCanBeDoneWithAnItem) {
   keep({kept("token", {}, {"Work"}), kept("note", VaultKind::note()), bare});
   const auto vault = browser();
   EXPECT_THAT(titles(vault->menu({"token"})), ElementsAre("Move to group", "", "Show", "Delete…"));
-  EXPECT_THAT(titles(vault->menu({"note"})), ElementsAre("Move to group", "", "Delete…"));
+  EXPECT_THAT(titles(vault->menu({"note"})), ElementsAre("Move to group", "", "Open", "Delete…"));
   EXPECT_THAT(titles(vault->menu({"bare"})), ElementsAre("Move to group", "", "Delete…"));
   EXPECT_THAT(titles(vault->menu({"note", "token"})), ElementsAre("Move to group"));
 
@@ -55,6 +55,9 @@ TEST_F(VaultBrowserTest, OffersWhatCanBeDoneWithAnItem) {
   const auto pane = std::get<VaultPane>(browser()->detail({}, {"token"}));
   std::get<VaultPane::Fact>(pane.sections.at(2).rows.at(0)).button->run({});
   EXPECT_THAT(std::exchange(done, {}), ElementsAre("vaultEarlier.token=id"));
+  const auto note = std::get<VaultPane>(vault->detail({}, {"note"}));
+  std::get<VaultPane::Fact>(note.sections.at(0).rows.at(1)).button->run({});
+  EXPECT_THAT(std::exchange(done, {}), ElementsAre("vault.note=open"));
 
   const VaultMenu menu = vault->menu({"token"});
   menu[2].run({});

@@ -53,6 +53,17 @@ TEST_F(HostTest, APickFromBeforeAStopLetsNobodyGoOn) {
   EXPECT_FALSE(session.core.agentsStopped());
 }
 
+// "Allow again" takes the place of "Stop", and gets the second press of a double click.
+TEST_F(HostTest, ADoubleClickOnStopStops) {
+  stopAgents(host, true, OwnScreen::who);
+  stopAgents(host, false, OwnScreen::who);
+  EXPECT_TRUE(session.core.agentsStopped());
+  EXPECT_TRUE(eventually([&] {
+    stopAgents(host, false, OwnScreen::who);
+    return !session.core.agentsStopped();
+  }));
+}
+
 TEST_F(HostTest, KeepsAgentsStoppedOverTheNextStart) {
   EXPECT_FALSE(StopFile::load());
   testing::internal::CaptureStdout();

@@ -9,6 +9,7 @@
 #include "PlimHost/Person/StopFile.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimProtocol/Messages/Options.h"
+#include "PlimVault/Keychain/KeychainStore.h"
 #include "System/HTTPS/Client.h"
 #include "System/Net/Listener.h"
 
@@ -40,6 +41,11 @@ struct PanelTest : TestDesktop {
   bool says(std::string_view text) {
     const std::optional<Desktop::Window> panel = shown("plim");
     return panel && find(readIfPossible({.window = panel->number}).root, "AXStaticText", text);
+  }
+  /// "Allow again" takes no press in the first second.
+  void allowAgain() {
+    Base::pause(Base::monotonicClock(), 1);
+    press("plim", "Allow again");
   }
   std::string call(const std::string& tool, const Base::JSON& arguments) const {
     const Base::JSON call = {{"jsonrpc", "2.0"},
@@ -120,6 +126,35 @@ TEST_F(PanelTest, KeepsAQuestionInItsPlaceWhileAgentsLook) {
   }));
 }
 
+// Where one row was, the next would be: "Quit plim" below "Settings…".
+TEST_F(PanelTest, KeepsItsRowsInTheirPlaceWhileAgentsWork) {
+  ASSERT_TRUE(eventually([&] { return says("No agent at work"); }));
+  const std::optional<Desktop::Point> quit = answerTo("No agent at work", "Quit plim");
+  call("observe", Base::JSON::Object());
+  ASSERT_TRUE(eventually([&] { return says("An agent is looking"); }));
+  EXPECT_EQ(answerTo("An agent is looking", "Quit plim"), quit);
+}
+
+// The window for it would take a password for nothing.
+TEST_F(PanelTest, AsksForThePasswordAsLongAsTheQuestionIsOpen) {
+  PlimVault::KeychainStore(std::make_shared<System::Keychain>(System::Keychain::standardFile()))
+      .keep("Tide-q7w2x9k4-pier", PlimCore::KeptSecret::value("wifi").item);
+  ASSERT_TRUE(eventually([&] { return shown("plim").has_value(); }));
+  auto asked = std::async(std::launch::async, [this] { return call("set_clipboard", {{"text", "{{vault:wifi}}"}}); });
+  const auto button = [&](const char* name) { return answerTo("Waiting for your answer", name); };
+  ASSERT_TRUE(eventually([&] { return button("Allow").has_value(); })) << host.log();
+  const std::string prompt = "plim asks for your password";
+  ASSERT_TRUE(eventually([&] {
+    clickAt(button("Allow").value());
+    return shown(prompt).has_value();
+  }));
+  EXPECT_TRUE(eventually([&] {
+    if (const auto decline = button("Decline")) clickAt(*decline);
+    return !shown(prompt);
+  }));
+  EXPECT_THAT(asked.get(), HasSubstr("not_approved"));
+}
+
 TEST_F(PanelTest, SaysThatAnAgentWorksForAsLongAsItsCommandRuns) {
   std::future<std::string> asked = command("sleep 6; echo ran");
   std::optional<Desktop::Point> allow;
@@ -151,7 +186,7 @@ TEST_F(PanelTest, StopsAgentsAndComesBackWithASecondStart) {
   press("plim", "Stop");
   host.logged("agents stopped by plim's panel");
   EXPECT_TRUE(eventually([&] { return shown("plim agent pill").has_value(); }));
-  press("plim agent pill", "Allow again");
+  allowAgain();
   host.logged("agents go on by plim's panel");
 
   windows->close(shown("plim")->number);
@@ -180,7 +215,7 @@ TEST_F(PanelTest, HidesTheSignOfAgentsAsSoonAsItIsTurnedOff) {
     EXPECT_TRUE(eventually([&] { return shown("plim agent pill").has_value() == on; })) << on << host.log();
   }
   // The next host would keep them stopped.
-  press("plim agent pill", "Allow again");
+  allowAgain();
   EXPECT_TRUE(eventually([] { return !plim_host::StopFile::load(); }));
 }
 

@@ -199,9 +199,15 @@ TEST_F(VaultOptionsTest, ChangeOneThingOfAnItem) {
 }
 
 TEST_F(VaultOptionsTest, WorkTheSharedVault) {
-  session.policy.serviceURL = "https://localhost";
   const std::shared_ptr<E2EStore> other = device("other");
   host.vault.shared = device("this one");
+  readVault(host);
+  settle();
+  for (const char* each : {"vaultCode", "vaultCodeWords", "vaultJoin"}) {
+    EXPECT_EQ(row(each).id, "none") << "no service is set up that could have a vault";
+  }
+  session.policy.serviceURL = "https://localhost";
+  for (const char* each : {"vaultCode", "vaultCodeWords", "vaultJoin"}) EXPECT_EQ(row(each).id, each);
   host.vault.shared->keep("1", PlimCore::KeptSecret::value("one").item);
   readVault(host);
   settle();
@@ -398,7 +404,9 @@ TEST_F(VaultOptionsTest, AChangedNoteReplacesOnlyWhatWasRead) {
   EXPECT_THAT(item("door-2").collections, testing::ElementsAre("home"));
 
   keep("0815", 2);
-  keep("0817", 1);  // a device that read nothing
+  sent.clear();
+  keep("0817", 1);  // a device that read nothing since the host began
+  EXPECT_THAT(sent, testing::Contains(HasSubstr("plim이 다시 시작해서")));
   EXPECT_EQ(text("door") + " " + text("door-2") + " " + text("door-3"), "0815 0816 0817");
 }
 

@@ -11,6 +11,7 @@
 #include "Fakes/TestDesktop.h"
 #include "PlimHost/Owner/MacOwner.h"
 #include "PlimHost/Review/ReviewAlerts.h"
+#include "PlimHost/VaultDesk/KeepForm.h"
 #include "PlimHost/VaultDesk/VaultBrowser.h"
 #include "PlimHost/VaultDesk/VaultWindows.h"
 #include "PlimHost/Windows/HiddenWindows.h"
@@ -165,6 +166,24 @@ struct HostWindowsTest : TestDesktop {
     keys({"Return"});
     EXPECT_TRUE(goes(value));
   }
+  /// A key does not throw away what they wrote.
+  void writeANote(VaultWindows& vault) {
+    vault.ask(KeepForm::ofNote("door", "4711", PlimWords::Lang::en, {}));
+    const Desktop::Window form = front("plim vault");
+    std::optional<Desktop::Window> asked;
+    const auto asks = [&] {
+      keys({"Escape"});
+      return eventually([&] { return (asked = windows->active()) && asked->number != form.number; });
+    };
+    keys({"x"});
+    ASSERT_TRUE(asks());
+    keys({"Escape"});
+    EXPECT_TRUE(goes(*asked));
+    EXPECT_EQ(front("plim vault").number, form.number);
+    ASSERT_TRUE(asks());
+    keys({"Tab", "Return"});
+    EXPECT_TRUE(goes(form));
+  }
   /// So many windows of this program show, and all stay out of pictures.
   void expectHidden(size_t count) {
     std::vector<Desktop::Window> own;
@@ -291,6 +310,7 @@ TEST_F(HostWindowsTest, ShowReviewAlertsUntilTheyAreClosed) {
     askOwner(own->ownerWindows());
     typeWords(own->vaultWindows());
     lookIntoTheVault(own->vaultWindows());
+    writeANote(own->vaultWindows());
     workTab(own->browserWindows(PlimWords::Lang::en));
     setUp(own->guideWindows());
     own->end();

@@ -66,13 +66,14 @@ QScrollBar::add-page, QScrollBar::sub-page { background: transparent; }
 QSplitter::handle { background: %3; }
 )";
 
-/// Return presses the button that has the keyboard, as it does elsewhere.
-class ReturnPresses : public QObject {
+/// Return presses the button that has the keyboard, as it does elsewhere, and a double click presses one once.
+class ButtonPresses : public QObject {
  public:
   using QObject::QObject;
 
  protected:
   bool eventFilter(QObject* on, QEvent* event) override {
+    if (event->type() == QEvent::MouseButtonDblClick) return qobject_cast<QPushButton*>(on) != nullptr;
     if (event->type() != QEvent::KeyPress) return false;
     const int key = static_cast<QKeyEvent*>(event)->key();
     auto* button = key == Qt::Key_Return || key == Qt::Key_Enter ? qobject_cast<QPushButton*>(on) : nullptr;
@@ -117,7 +118,7 @@ void dress(QApplication& app) {
   font.setPixelSize(textPixels);
   QApplication::setFont(font);
   QApplication::setWindowIcon(ownIcon());
-  app.installEventFilter(new ReturnPresses(&app));
+  app.installEventFilter(new ButtonPresses(&app));
   app.installEventFilter(new WindowManners(&app));
   auto name = [](QRgb color) { return QColor(color).name(); };
   app.setStyleSheet(QString(sheet).arg(name(Shade::surface), name(Shade::raised), name(Shade::line),

@@ -26,6 +26,7 @@ constexpr int edge = 8;  // between the panel and the edges of the screen
 constexpr int shortestRenewal = 100;
 constexpr int reopenPause = 250;
 constexpr int untilManaged = 500;  // ms until a window manager has done with a new window
+constexpr int untilSeen = 600;     // ms until a person has seen that something moved
 
 QLabel* line(const std::string& text, const Type& type = {}) { return new ShortenedLabel(text, type, Qt::ElideRight); }
 
@@ -92,8 +93,7 @@ MenuPanel::MenuPanel(const MenuWindows::Picks& picks)
       top, [](auto& a, auto& b) { return a.connected == b.connected && a.devices.empty() == b.devices.empty(); },
       [this](auto& page) { return header(page); });
   add(
-      top, [](auto& a, auto& b) { return a.agent == b.agent && a.questions.empty() == b.questions.empty(); },
-      [this](auto& page) { return agent(page.agent, !page.questions.empty()); });
+      top, [](auto& a, auto& b) { return a.agent == b.agent; }, [this](auto& page) { return agent(page.agent); });
   column(questions_, 0, 12);
   column_->addWidget(questions_);
   add(
@@ -111,9 +111,10 @@ MenuPanel::MenuPanel(const MenuWindows::Picks& picks)
   later_.setSingleShot(true);
   later_.setInterval(shortestRenewal);
   connect(&later_, &QTimer::timeout, this, qOverload<>(&MenuPanel::renew));
-  for (QTimer* each : {&closed_, &left_}) {
+  for (const auto& [each, milliseconds] : std::initializer_list<std::pair<QTimer*, int>>{
+           {&closed_, reopenPause}, {&left_, reopenPause}, {&new_, untilManaged}, {&moved_, untilSeen}}) {
     each->setSingleShot(true);
-    each->setInterval(reopenPause);
+    each->setInterval(milliseconds);
   }
   connect(page_->verticalScrollBar(), &QScrollBar::valueChanged, this, [this] { cardsPlaced(true); });
   // As in a menu; the buttons' own keys would stay among neighbours.
@@ -140,8 +141,9 @@ void MenuPanel::show(const MenuPage& page) {
 }
 
 void MenuPanel::renew() {
-  // A button that is being pressed stays until it is let go.
-  if (isVisible() && QGuiApplication::mouseButtons() != Qt::NoButton) return later_.start();
+  // A button that is being pressed stays until it is let go. While a window manager takes the panel in, Qt may have it
+  // in the corner of the screen, and another size would leave it there.
+  if (isVisible() && (new_.isActive() || QGuiApplication::mouseButtons() != Qt::NoButton)) return later_.start();
   const MenuPage before = std::exchange(shown_, wanted_);
   for (const Part& part : parts_) {
     if (isNew_ || !part.same(before, shown_)) renew(part);
@@ -151,6 +153,7 @@ void MenuPanel::renew() {
   page_->fit(top_->sizeHint().height());
   layout()->activate();
   cardsPlaced(false);
+  rowsPlaced();
 }
 
 void MenuPanel::renew(const Part& part) {
@@ -194,11 +197,18 @@ void MenuPanel::cardsPlaced(bool byPerson) {
   for (QuestionCard* each : cards_) each->placed(byPerson);
 }
 
+/// A press on a row that has just moved was meant for its neighbour.
+void MenuPanel::rowsPlaced() {
+  const int now = parts_.back().place->mapTo(content_, QPoint()).y();
+  if (std::exchange(rowsAt_, now) != now && isVisible()) moved_.start();
+}
+
 /// Puts what is inside of the hidden panel's frame there. Where Qt takes that to be once it shows may differ by parts
 /// of the frame, so only what the person moves it by is read from there.
 void MenuPanel::place(const QPoint& at) {
   placedAt_ = at;
   shownAt_.reset();
+  new_.start();
   QTimer::singleShot(untilManaged, this, [this] {
     if (isVisible()) shownAt_ = pos();
   });
@@ -349,9 +359,8 @@ QWidget* MenuPanel::device(const MenuPage& page, const MenuPage::Device& device)
   return card;
 }
 
-/// `steady`: as high when nobody works. A question below that moves takes no press for a moment, and an agent that
-/// looks every now and then would keep it from being answered.
-QWidget* MenuPanel::agent(const MenuPage::Agent& agent, bool steady) const {
+/// As high when nobody works: what is below would move under the pointer with each agent that looks.
+QWidget* MenuPanel::agent(const MenuPage::Agent& agent) const {
   const bool lit = agent.stopped || agent.atWork;
   auto* card = new Card;
   card->setBorder(lit ? Shade::over(Shade::amber, 0.4, Shade::surface) : Shade::line, 1);
@@ -363,8 +372,7 @@ QWidget* MenuPanel::agent(const MenuPage::Agent& agent, bool steady) const {
   status->addWidget(small(agent.button, agent.atWork ? Kind::warning : Kind::outlined, "stop",
                           [this, stop = !agent.stopped] { picks_.stopAgents(stop); }));
   items->addLayout(status);
-  const std::string who = agent.who.empty() && steady ? " " : agent.who;
-  if (!who.empty()) items->addWidget(line(who, {.pixels = 12, .color = Shade::secondary}));
+  items->addWidget(line(agent.who.empty() ? " " : agent.who, {.pixels = 12, .color = Shade::secondary}));
   return card;
 }
 
@@ -408,7 +416,9 @@ QWidget* MenuPanel::rows(const MenuPage& page) {
   auto* all = column(made, 0, 0);
   for (const MenuPage::Row& each : page.rows) {
     auto* button = new MenuRowStyle(each, each.command == MenuCommand::settings ? "Ctrl+," : "");
-    connect(button, &QPushButton::clicked, this, [this, command = each.command] { pick(command); });
+    connect(button, &QPushButton::clicked, this, [this, command = each.command] {
+      if (!moved_.isActive()) pick(command);
+    });
     all->addWidget(button);
   }
   return made;

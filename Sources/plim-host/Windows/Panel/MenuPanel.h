@@ -56,10 +56,11 @@ class MenuPanel : public QWidget {
   QWidget* header(const MenuPage& page) const;
   QWidget* cards(const MenuPage& page) const;
   QWidget* device(const MenuPage& page, const MenuPage::Device& device) const;
-  QWidget* agent(const MenuPage::Agent& agent, bool steady) const;
+  QWidget* agent(const MenuPage::Agent& agent) const;
   QWidget* acts(const MenuPage::Agent& agent) const;
   QWidget* quality(const MenuPage& page) const;
   QWidget* rows(const MenuPage& page);
+  void rowsPlaced();
 
   const MenuWindows::Picks& picks_;
   QWidget* const content_ = new QWidget;
@@ -75,7 +76,10 @@ class MenuPanel : public QWidget {
   Qt::WindowFlags more_ = {};      ///< of the window that it is
   QPoint placedAt_;                ///< without its frame
   std::optional<QPoint> shownAt_;  ///< where that is for Qt
+  int rowsAt_ = 0;                 ///< how far down the list at the bottom begins
   QTimer later_, closed_, left_;
+  QTimer new_;    ///< runs until a window manager has done with the panel
+  QTimer moved_;  ///< runs while the list at the bottom has just moved
 };
 
 }  // namespace plim_host

@@ -29,6 +29,7 @@ class KeepDialog : public QDialog {
   void keep();
   void send(const VaultCommand& keeping);
   void wait(bool isSent);
+  void reject() override;
   void done(int result) override;
 
   const std::shared_ptr<const KeepForm> form_;
