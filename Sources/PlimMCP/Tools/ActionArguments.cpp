@@ -217,8 +217,9 @@ Action attachFile(const JSON::Object& arguments) {
 
 Action scroll(Targets& targets, const JSON::Object& arguments) {
   Target at = targets.read("target");
-  double dx = number("dx", arguments).value_or(0);
-  return {Action::Scroll{std::move(at), dx, number("dy", arguments).value_or(0)}};
+  const std::optional<double> dx = number("dx", arguments), dy = number("dy", arguments);
+  if (!dx && !dy) throw ArgumentError("scroll needs dy or dx, in points; " + sent(arguments));
+  return {Action::Scroll{std::move(at), dx.value_or(0), dy.value_or(0)}};
 }
 
 Action drag(Targets& targets) {

@@ -49,6 +49,8 @@ TEST(ToolArguments, TellWhatIsWrongWithAnArgument) {
        {"click", R"({"element":"s3.e1","count":1e300})", "count is a whole number"},
        {"click", R"({"element":"s3.e1","count":"2"})", "count is a number"},
        {"scroll", R"({"element":"s3.e1","dy":"2"})", "dy is a number"},
+       {"scroll", R"({"element":"s3.e1","direction":"down"})",
+        "scroll needs dy or dx, in points; the call sent direction, element"},
        {"open_url", R"({"url":"example.com"})", "url needs a scheme, like https://"},
        {"menu", R"({"path":["File",1]})", "path is a list of menu titles"},
        {"menu", R"({"path":[]})", "path is a list of menu titles"},
