@@ -122,6 +122,14 @@ bool isOfPage(const Document& page, int element) {
 
 }  // namespace
 
+bool takesPress(const Document& page, int element) {
+  if (!page.at(element).clickable) return false;
+  for (int up = element; up >= 0; up = page.at(up).parent) {
+    if (auto editable = page.attribute(up, "contenteditable")) return *editable == "false";
+  }
+  return true;
+}
+
 std::string_view pageRole(const Document& page, int element) {
   const std::string_view name = page.at(element).name;
   if (name == "INPUT") {
@@ -137,7 +145,9 @@ std::string_view pageRole(const Document& page, int element) {
     if (!words.empty() && (words.front() == "presentation" || words.front() == "none")) return {};
   }
   if (name == "INPUT") return "AXTextField";
-  if (name == "A") return page.attribute(element, "href") ? "AXLink" : std::string_view();
+  if (name == "A") {
+    return page.attribute(element, "href") || takesPress(page, element) ? "AXLink" : std::string_view();
+  }
   if (name == "HEADER") return isOfPage(page, element) ? "AXLandmarkBanner" : std::string_view();
   if (name == "FOOTER") return isOfPage(page, element) ? "AXLandmarkContentInfo" : std::string_view();
   if (name == "SELECT" &&
