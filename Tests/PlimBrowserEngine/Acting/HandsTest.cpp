@@ -265,13 +265,13 @@ TEST_F(HandsTest, TypesADateThatIsShownInParts) {
       `<span role=spinbutton aria-label=${part} tabindex=0 contenteditable>--</span>`)
     for (const each of document.querySelectorAll('span')) each.onbeforeinput = e => {
       e.preventDefault()
-      if (!/^[0-9]$/.test(e.data)) return
-      each.textContent = each.textContent.replace('--', '') + e.data
+      if (!/^[0-9 ]$/.test(e.data)) return
+      each.textContent = each.textContent.replace('--', '') + Number(e.data)
       document.title = [...document.querySelectorAll('span')].map(it => it.textContent).join('/')
       if (each.textContent.length === 2 && each.nextElementSibling) each.nextElementSibling.focus()
     }</script>)html");
   click("Month");
-  browser->type("03091990", "m1");
+  browser->type("03/09 1990", "m1");
   EXPECT_EQ(title(), "03/09/1990");
 }
 
