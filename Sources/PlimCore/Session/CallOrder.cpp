@@ -11,6 +11,8 @@ constexpr double patience = 2;
 constexpr double apart = 0.1;
 /// A client that leaves out more numbers than this does not count its calls.
 constexpr double mostAtOnce = 32;
+/// Nor does one that left out some so often in a row, as when it counts those for other servers too.
+constexpr int mostInVain = 3;
 /// An agent that was quiet for so long begins anew.
 constexpr double forgotten = 600;
 
@@ -80,8 +82,10 @@ void CallOrder::Place::wait() {
   Base::Monitor::Hold hold(order_.monitor_);
   if (!isIn_) return;
   Line& line = order_.lines_[agent_];
-  hold.wait(order_.clock_, came_ + apart, [&] { return !line.lacksBefore(number_); });
-  if (number_ && line.lacksBefore(number_)) line.skipTo(*number_);
+  if (line.inVain < mostInVain) hold.wait(order_.clock_, came_ + apart, [&] { return !line.lacksBefore(number_); });
+  const bool isLacking = line.lacksBefore(number_);
+  line.inVain = isLacking ? line.inVain + 1 : 0;
+  if (isLacking) line.skipTo(*number_);
   while (isIn_ && line.places.front() != this && !Base::currentStop().stop_requested()) {
     Place* const first = line.places.front();
     const bool isOver =

@@ -30,6 +30,7 @@ class CallOrder {
     double next = 0;           ///< the lowest number that has not come, but for those that are not waited for
     std::set<double> later;    ///< the numbers after it that have come
     double lastCame = 0;
+    int inVain = 0;  ///< waits in a row for a number that did not come
 
     void came(double number);
     void skipTo(double number);

@@ -74,3 +74,15 @@ TEST_F(CallOrderTest, WaitsForNoneThatIsSlowOrAnotherAgents) {
   next.join();
   EXPECT_EQ(acted.size(), 1U);
 }
+
+TEST_F(CallOrderTest, WaitsNoMoreForAClientThatCountsOtherCallsToo) {
+  come(0, false);
+  for (const double number : {2, 4, 6}) {
+    Base::Task each = call(number, come(number));
+    ASSERT_TRUE(eventually([&] { return clock.waitsUntil() > clock.now(); }));
+    clock.set(clock.waitsUntil());
+    each.join();
+  }
+  call(8, come(8)).join();
+  EXPECT_EQ(acted.size(), 4U);
+}
