@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "Base/Text/Bytes.h"
+#include "Base/Time/Clock.h"
 #include "PlimLink/KeyFingerprint.h"
 
 namespace PlimLink {
@@ -104,6 +105,8 @@ bool QUICLink::owesKeyframe() const {
   Base::Monitor::Hold hold(monitor_);
   return sending_.owesKeyframe;
 }
+
+double QUICLink::silence() const { return Base::monotonicClock().now() - connection_->heardAt(); }
 
 bool QUICLink::hasShownPicture() const {
   Base::Monitor::Hold hold(monitor_);

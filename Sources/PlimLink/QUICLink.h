@@ -62,6 +62,8 @@ class VideoTransport {
   virtual bool isFar() const { return false; }
   /// A keyframe has arrived there.
   virtual bool hasShownPicture() const { return true; }
+  /// Seconds since the peer was last heard. One that is there answers several times a second.
+  virtual double silence() const { return 0; }
   /// The event `Closed` follows.
   virtual void close() = 0;
 };
@@ -101,6 +103,7 @@ class QUICLink final : public VideoTransport, public System::QUIC::Owner {
   bool owesKeyframe() const override;
   bool hasShownPicture() const override;
   bool isFar() const override { return isFar_; }
+  double silence() const override;
   void close() override { connection_->close(); }
 
   /// The peer is known: its messages may be long. Until then whoever dials can send some 128 kB at a time, so that

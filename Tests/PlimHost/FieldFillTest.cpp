@@ -86,6 +86,47 @@ TEST_F(FieldFillTest, SignsIn) {
             "The focus moved meanwhile. Check the field again");
 }
 
+/// As when the phone's line was cut before the answer.
+TEST_F(FieldFillTest, AnotherTryTakesThePlaceOfTheFirst) {
+  TestApp app = TestApp::own("QtFields");
+  bringToFront(app);
+  gate->open();
+  focus("mail address");
+  saidOf("shop", true);
+  keys({"shift+Tab"});
+  EXPECT_TRUE(eventually([&] { return focusedField(reader, std::nullopt)->label == "mail address"; }));
+  EXPECT_THAT(saidOf("shop", true), StartsWith("'shop'의 아이디와 암호를"));
+  EXPECT_EQ(value(id(app, "AXTextField", "mail address")), "me");
+  EXPECT_EQ(focusedField(reader, std::nullopt)->held, 2);
+  saidOf("a-note");
+  EXPECT_EQ(focusedField(reader, std::nullopt)->held, 4);
+}
+
+/// The page remembers another account, and the browser selects what a field holds when it gets the keyboard.
+TEST_F(FieldFillTest, TakesThePlaceOfWhatAPageHolds) {
+  TestApp app = TestApp::chromium(
+      "data:text/html,<title>Shop</title><label>Mail <input value=old autofocus></label>"
+      "<label>Password <input type=password value=stale></label>");
+  gate->open();
+  const auto awaitMail = [&] {
+    EXPECT_TRUE(eventually([&] {
+      const auto now = focusedField(reader, std::nullopt);
+      return now && now->label == "Mail";
+    }));
+  };
+  const auto holds = [&](int64_t length) {
+    return eventually([&] { return focusedField(reader, std::nullopt)->held == length; });
+  };
+  awaitMail();
+  for (int each = 0; each < 2; each++) {
+    EXPECT_THAT(saidOf("shop", true), StartsWith("'shop'의 아이디와 암호를"));
+    EXPECT_TRUE(holds(2));
+    keys({"shift+Tab"});
+    awaitMail();
+    EXPECT_TRUE(holds(2));
+  }
+}
+
 TEST_F(FieldFillTest, TypesNoPasswordWhereItShows) {
   TestApp app = TestApp::own("QtFields");
   bringToFront(app);

@@ -275,6 +275,8 @@ void Hands::drag(const Found& from, const Found& to) {
     tabs_.callAll(session, {mouse("mouseReleased", begin, "left", 1)});
     throw ElementGone();
   }
+  constexpr double hold = 0.3;  // seconds; pages that tell a drag from a press or a scroll want up to a quarter
+  if (reader_.run(from.object, Scripts::isHeld) == JSON(true)) Base::pause(Base::monotonicClock(), hold);
   for (int i = 1; i <= steps + 1; i++) {
     const double part = std::min(1.0, double(i) / steps);
     const Point at{begin.x + (end.x - begin.x) * part, begin.y + (end.y - begin.y) * part};
@@ -311,6 +313,14 @@ void Hands::setValue(const Found& element, const std::string& value) {
   tabs_.with(element.tab, [](Tab& it) { it.typed = it.unsent = true; });
   remember(element);
   if (auto holds = answer.textAt("holds")) checkKept(element, *holds, answer.isTrue("taken"));
+  try {
+    if (reader_.run(element.object, Scripts::isOpen) != JSON(true)) return;
+    tabs_.note(
+        element.tab,
+        "its page has opened a list or panel for it, and may keep only what is chosen there or followed by Return");
+  } catch (const CallRefused&) {
+    // Its page went on.
+  }
 }
 
 void Hands::checkKept(const Found& element, const std::string& value, bool isTaken) {
@@ -413,6 +423,7 @@ void Hands::insert(const std::string& tab, const std::string& text) {
     }
     if (end < text.size()) {
       forget(tab);  // the page may pass the keyboard on
+      if (text[end] == '\n' && end > at) reader_.run(field, Scripts::offers, {true});
       press(page, text[end] == '\n' ? "return" : "tab", 0);
     }
     at = end + 1;
@@ -517,6 +528,9 @@ void Hands::key(const std::string& tab, const PlimCore::KeyCombo& combo) {
   forget(tab);
   if (goThroughHistory(session, combo)) return;
   const PlimCore::KeyCombo spelled = combo.spelled();
+  if (PlimCore::keyName(spelled.key) == "return" && !modifiersOf(spelled)) {
+    if (const std::optional<PageObject> field = reader_.focused(tab)) reader_.run(*field, Scripts::offers, {false});
+  }
   press(session, PlimCore::keyName(spelled.key), modifiersOf(spelled));
 }
 

@@ -195,6 +195,7 @@ inline constexpr std::string_view scrolled = R"(async function(dx, dy, before) {
 inline constexpr std::string_view takes = R"(function() {
   if (!this.isContentEditable && this.getRootNode().activeElement !== this) return 'away';
   if (['date', 'month', 'week', 'time', 'datetime-local'].includes(this.type)) return 'keys';
+  if (this.isContentEditable && this.matches('[role=spinbutton]')) return 'keys';  // a part of a date
   if (this.maxLength === 1) return 'boxes';
   const fields = ['text', 'search', 'email', 'tel', 'url', 'number', 'password', 'textarea'];
   if (this.isContentEditable || fields.includes(this.type)) return 'text';
@@ -371,6 +372,30 @@ inline constexpr std::string_view holding = R"(function() {)" PLIM_FIELD R"(
   return e.value === undefined ? e.innerText : String(e.value);
 })";
 
+/// Whether the page has opened something for the field that was filled: a list, or a panel for a date or time. Many
+/// take only what is chosen there.
+inline constexpr std::string_view isOpen = R"(async function() {)" PLIM_FIELD R"(
+  const e = fieldOf(this);
+  if (!e || !e.isConnected) return false;
+  const list = e.closest('[role=combobox]');
+  if (list) return list.getAttribute('aria-expanded') === 'true';
+  if (e.type !== 'text' || !/^\d+[-:.\/]\d/.test(e.value)) return false;
+  const liesOver = y => {
+    const box = e.getBoundingClientRect();
+    let at = document.elementFromPoint(box.left + Math.min(20, box.width / 2), y(box));
+    for (; at && !at.contains(e); at = at.parentElement) {
+      const style = getComputedStyle(at);
+      if (['absolute', 'fixed'].includes(style.position) && Number(style.zIndex) > 0) return true;
+    }
+    return false;
+  };
+  for (let i = 0; i < 10; i++) {  // it may come up slowly
+    if (liesOver(box => box.bottom + 20) || liesOver(box => box.top - 20)) return true;
+    await new Promise(done => setTimeout(done, 30));
+  }
+  return false;
+})";
+
 #undef PLIM_PUT
 #undef PLIM_FIELD
 
@@ -380,6 +405,35 @@ inline constexpr std::string_view takesOneFile = "function() { return !this.mult
 /// Whether a text can be typed into it.
 inline constexpr std::string_view isField = R"(function() {
   return this.isConnected && (this.isContentEditable || this.matches('input,textarea'));
+})";
+
+/// Before a Return chooses from the list of a field: ends once the list shows what the field holds. Pages look for that
+/// a moment after the last key, and ask their server. `typed`: just now, so that a list may still open.
+inline constexpr std::string_view offers = R"(async function(typed) {
+  if (this.nodeType !== 1 || !this.matches('input[role=combobox],input[aria-autocomplete=list]')) return;
+  const named = key => {
+    const id = (this.getAttribute(key) || '').trim().split(/\s+/)[0];
+    return id ? this.getRootNode().getElementById(id) : null;
+  };
+  const plain = text => text.toLowerCase().replace(/\s+/g, ' ').trim();
+  const first = () => {
+    const list = named('aria-controls') || named('aria-owns');
+    const it = named('aria-activedescendant') || (list && list.querySelector('[role=option]'));
+    return it ? plain((it.getAttribute('aria-label') || '') + ' ' + it.textContent) : '';
+  };
+  const longest = 1500, opening = typed ? 400 : 0, begin = performance.now();
+  for (let past = 0; past < longest; past = performance.now() - begin) {
+    if (first().includes(plain(this.value))) return;
+    if (this.getAttribute('aria-expanded') !== 'true' && past >= opening) return;
+    await new Promise(done => setTimeout(done, 30));
+  }
+})";
+
+/// Whether it has to be held for a moment before it follows the pointer, as a page may want. What the browser itself
+/// drags does not.
+inline constexpr std::string_view isHeld = R"(function() {
+  const e = this.nodeType === 1 ? this : this.parentElement;
+  return !!e && !e.closest('[draggable=true],[role=slider],input');
 })";
 
 /// Ends once the page has drawn what came last; one that draws nothing is not waited for.

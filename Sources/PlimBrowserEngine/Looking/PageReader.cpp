@@ -190,10 +190,24 @@ bool PageReader::waitForViewer(const std::string& tab) {
   return true;
 }
 
+bool PageReader::waitForWords(const std::string& tab) {
+  constexpr std::string_view look = R"((async () => {
+    const most = 4000, shows = () => !!document.body &&
+      (document.body.innerText.trim() !== '' || !!document.querySelector('input,button,img,svg,canvas,video,iframe'))
+    if (!document.scripts.length || shows()) return false
+    while (!shows() && performance.now() < most) await new Promise(done => setTimeout(done, 50))
+    return shows()
+  })())";
+  const JSON answer = tabs_.call(tabs_.at(tab).session, "Runtime.evaluate",
+                                 {{"expression", look}, {"awaitPromise", true}, {"returnByValue", true}});
+  const JSON* result = answer["result"];
+  return result && result->isTrue("value");
+}
+
 PlimCore::AXSnapshot PageReader::read(const std::string& tab) {
   PageTree page = tree(tab);
   constexpr size_t next = 3;  // elements of a page that shows next to nothing
-  if (page.elements.size() <= next && waitForViewer(tab)) page = tree(tab);
+  if (page.elements.size() <= next && (waitForViewer(tab) || waitForWords(tab))) page = tree(tab);
   PlimCore::AXSnapshot snapshot;
   snapshot.id = std::string(PlimCore::PlimBrowser::snapshotPrefix) + std::to_string(PlimCore::IDRun::shared().next());
   snapshot.app = "plim browser";

@@ -14,7 +14,7 @@ namespace {
 constexpr size_t mostWords = 12;    // words; `Scripts::sign` has the same
 constexpr size_t largestRow = 300;  // words; what has more is a part of the page
 
-enum Weight : int8_t { plain, naming, inControl, counting };
+enum Weight : int8_t { plain, naming, inControl, counting, changing };
 
 /// FNV-1a of its UTF-16 units, as a script can do it too.
 uint32_t numberOf(std::string_view word) {
@@ -32,7 +32,7 @@ uint32_t numberOf(std::string_view word) {
   return number;
 }
 
-/// Three digits in a row name something; fewer mostly count it, or tell the time.
+/// Three digits in a row name something; fewer mostly count it, or tell the time. `PageSigns::wordsOf` knows more.
 int8_t weightOf(std::string_view word, bool isSoft) {
   constexpr int names = 3;
   int longest = 0, now = 0;
@@ -40,7 +40,7 @@ int8_t weightOf(std::string_view word, bool isSoft) {
     now = Base::isDigit(each) ? now + 1 : 0;
     longest = std::max(longest, now);
   }
-  if (longest > 0) return longest >= names && !isSoft ? naming : counting;
+  if (longest > 0) return isSoft ? changing : longest >= names ? naming : counting;
   return isSoft ? inControl : plain;
 }
 
@@ -124,8 +124,7 @@ uint32_t PageSigns::name(int element, PageSign::By by, bool counts) const {
   }
   uint32_t name = 0;
   for (size_t i = 0; i < words.size() && i < mostWords; i++) {
-    const bool isNumber = words[i].weight == naming || words[i].weight == counting;
-    if (counts || !isNumber) name = name * 31 + words[i].number;
+    if (counts || words[i].weight == plain || words[i].weight == inControl) name = name * 31 + words[i].number;
   }
   return name;
 }
@@ -136,8 +135,20 @@ bool PageSigns::showsChoice(const Document& page, int element) {
 
 const PageSigns::Words& PageSigns::wordsOf(int element) {
   auto [found, isNew] = words_.try_emplace(element);
-  if (isNew) gather(element, false, largestRow, found->second);
-  return found->second;
+  if (!isNew) return found->second;
+  Words& words = found->second;
+  gather(element, false, largestRow, words);
+  // "Room 12" is a name, as "12 rooms" is none. Frameworks often put the number into a text of its own.
+  auto holder = [&](size_t i) {
+    return page_.at(words[i].text).type == 3 ? page_.at(words[i].text).parent : words[i].text;
+  };
+  for (size_t i = 1; i < words.size(); i++) {
+    const bool isLast = i + 1 == words.size() || holder(i + 1) != holder(i);
+    if (words[i].weight == counting && isLast && words[i - 1].weight == plain && holder(i - 1) == holder(i)) {
+      words[i].weight = naming;
+    }
+  }
+  return words;
 }
 
 std::shared_ptr<const PageRow> PageSigns::row(int element) {
@@ -158,12 +169,18 @@ std::shared_ptr<const PageRow> PageSigns::row(int element) {
     for (uint32_t each : its) shared->second[each]++;
   }
 
+  // The lines of a table are told by a number as well that stands first in them.
+  auto isOwnOf = [&](const Word& word) { return shared->second[word.number] <= 1; };
+  const bool isLine = std::ranges::any_of(page_.at(element).children, [&](int it) { return isCell(page_, it); });
+  const auto head = std::ranges::find_if(words, [&](const Word& it) { return it.weight != inControl && isOwnOf(it); });
+  const int title = isLine && head != words.end() && head->weight == counting ? head->text : -1;
+
   PageRow row;
   auto take = [&](bool isOwn, std::initializer_list<int8_t> weights) {
     int first = -1;
     for (const Word& each : words) {
-      if (std::ranges::find(weights, each.weight) == weights.end()) continue;
-      if (isOwn && shared->second[each.number] > 1) continue;
+      if (std::ranges::find(weights, each.weight) == weights.end() && each.text != title) continue;
+      if (isOwn && !isOwnOf(each)) continue;
       if (std::ranges::find(row.own, each.number) != row.own.end()) continue;
       if (first < 0) first = each.text;
       row.own.push_back(each.number);
@@ -173,7 +190,7 @@ std::shared_ptr<const PageRow> PageSigns::row(int element) {
   };
   // Numbers tell rows apart where no word does.
   const bool isTold =
-      beside.size() > 1 && (take(true, {plain, naming}) || take(true, {inControl}) || take(true, {counting}));
+      beside.size() > 1 && (take(true, {plain, naming}) || take(true, {inControl}) || take(true, {counting, changing}));
   if (!isTold && !take(false, {plain, naming})) return nullptr;
   for (const Word& each : words) row.all.push_back(each.number);
   std::ranges::sort(row.all);

@@ -197,7 +197,8 @@ class Builder {
     const bool sees = page.style(index, Document::opacity) != "0";
     // People see what stands in for a field that its page made transparent.
     if (!sees && !hasStandIn(page, index)) around.clear = true;
-    if (clips && (box.width <= 1 || box.height <= 1) && !hasStandIn(page, index)) around.hidden = true;
+    if (clips && (box.width <= 1 || box.height <= 1) && !hasStandIn(page, index) && !wrapsStandIn(page, index))
+      around.hidden = true;
     if (overflow == "auto" || overflow == "scroll") around.scrolls = true;
     if (page.attribute(index, "disabled") || page.attribute(index, "aria-disabled") == "true") around.disabled = true;
     if (page.attribute(index, "inert")) around.inert = true;
@@ -205,10 +206,17 @@ class Builder {
     return around;
   }
 
-  /// A box to tick that its page made too small to see: people press what its label shows.
+  /// A box to tick or a slider that its page made too small to see: people press what is drawn in its place.
   static bool hasStandIn(const Document& page, int index) {
     const std::string type = Base::lower(page.attribute(index, "type").value_or(""));
-    return page.at(index).name == "INPUT" && (type == "checkbox" || type == "radio" || type == "file");
+    return page.at(index).name == "INPUT" &&
+           (type == "checkbox" || type == "radio" || type == "file" || type == "range");
+  }
+
+  /// Some pages hide the box around it in its place.
+  static bool wrapsStandIn(const Document& page, int index) {
+    const std::vector<int>& inside = page.at(index).children;
+    return inside.size() == 1 && hasStandIn(page, inside.front());
   }
 
   /// A field that takes the pointer, though it or the box around it shows nothing until there is something in it.
@@ -472,7 +480,8 @@ class Builder {
 
   static bool isPassword(const Place& at, int index, std::string_view role) {
     const std::string_view veil = at.page.style(index, Document::textSecurity);
-    const std::string_view fills = at.page.attribute(index, "autocomplete").value_or("");
+    // Many pages keep the browser's own lists away from their combo boxes with "new-password".
+    const std::string_view fills = role == "AXComboBox" ? "" : at.page.attribute(index, "autocomplete").value_or("");
     return role == "AXSecureTextField" || (!veil.empty() && veil != "none") || fills.ends_with("current-password") ||
            fills.ends_with("new-password");
   }
@@ -607,6 +616,12 @@ class Builder {
       if (role == "AXButton") return type == "submit" && said("value").empty() ? "Submit" : said("value");
     }
     if (name == "IMG") return said("alt");
+    if (name == "svg") {
+      for (int child : page.at(index).children) {
+        const Document::Element& title = page.at(child);
+        if (title.name == "title" && !title.children.empty()) return collapsed(page.at(title.children.front()).text);
+      }
+    }
     if (isNamedByContents(role)) {
       if (std::string inside = wordsOrSigns(at, index); !inside.empty()) return inside;
     }

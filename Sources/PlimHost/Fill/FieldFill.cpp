@@ -12,6 +12,7 @@
 #include "PlimCore/Vault/VaultGate.h"
 #include "PlimFill/Fill/AutoFillList.h"
 #include "PlimHost/Input/InputPoster.h"
+#include "PlimHost/Reader/ElementActs.h"
 #include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/Typing.h"
 
@@ -119,7 +120,7 @@ FieldFill::Done FieldFill::signIn(const PlimProtocol::FillValue& pick, const Foc
   const KeptSecret* kept = PlimCore::current(items, pick.name);
   const auto* login = kept ? kept->item.kind.login() : nullptr;
   if (!login) return {phrase("'%@'은 로그인이 아니에요", pick.name)};
-  if (const auto failure = enter(login->account, from)) return {phrase("아이디를 넣지 못했어요: %@", *failure)};
+  if (const auto failure = enter(login->account, from, true)) return {phrase("아이디를 넣지 못했어요: %@", *failure)};
   try {
     services_.input.press({"tab"});
   } catch (const std::exception& error) {
@@ -153,16 +154,22 @@ std::optional<Phrase> FieldFill::putValue(const std::string& name, const Focused
   } catch (const std::exception& error) {
     return unread(error);
   }
-  const std::optional<Phrase> failure = enter(value, into);
+  const std::optional<Phrase> failure = enter(value, into, isSecure(into));
   Base::wipe(value);
   return failure ? std::optional(phrase("'%@'을 넣지 못했어요: %@", name, *failure)) : std::nullopt;
 }
 
-std::optional<Phrase> FieldFill::enter(const std::string& text, const FocusedField& into) {
+std::optional<Phrase> FieldFill::enter(const std::string& text, const FocusedField& into, bool isAll) {
   const std::optional<FocusedField> now = focusedField(services_.reader, std::nullopt);
   if (!now || now->mark != into.mark) return moved();
   try {
-    if (!insert(services_.reader, text, 0)) services_.input.type(text);
+    const bool replaces = isAll && now->held.value_or(0) != 0;
+    if (replaces) {
+      const auto field = focusedElement(services_.reader, std::nullopt);
+      if (!field || !selectAll(services_.reader, *field)) services_.input.press({"a", {"cmd"}});
+    }
+    // Some fields fill themselves again when they are empty for a moment, as they are between two texts without keys.
+    if (replaces || !insert(services_.reader, text, 0)) services_.input.type(text);
     return std::nullopt;
   } catch (const std::exception& error) {
     return whyOf(error);

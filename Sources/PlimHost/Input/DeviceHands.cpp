@@ -125,7 +125,7 @@ void DeviceHands::letGoOfPointer() {
   for (Desktop::Button each : held) input_.button(input_.pointer().value_or(Desktop::Point()), each, false, 1);
 }
 
-void DeviceHands::takenOver() {
+void DeviceHands::clientLeft() {
   bool drags;
   {
     Base::Monitor::Hold hold(monitor_);
@@ -136,16 +136,32 @@ void DeviceHands::takenOver() {
     for (bool down : {true, false}) input_.key(*escape, down, 0);
     input_.settle();
   }
-  clientLeft();
-}
-
-void DeviceHands::clientLeft() {
   letGoOfPointer();
   std::vector<PlimCore::HeldKeys::Stroke> strokes;
   {
     Base::Monitor::Hold hold(monitor_);
     strokes = keys_.releaseAll();
   }
+  release(strokes);
+}
+
+bool DeviceHands::holdsKeys() const {
+  Base::Monitor::Hold hold(monitor_);
+  return !keys_.down().empty() && *keys_.down().begin() < firstModifier;
+}
+
+void DeviceHands::letGoOfKeys() {
+  std::vector<PlimCore::HeldKeys::Stroke> strokes;
+  {
+    Base::Monitor::Hold hold(monitor_);
+    for (uint16_t usage : std::set(keys_.down())) {
+      if (usage < firstModifier) strokes.push_back(*keys_.key(usage, false));
+    }
+  }
+  release(strokes);
+}
+
+void DeviceHands::release(const std::vector<PlimCore::HeldKeys::Stroke>& strokes) {
   for (const PlimCore::HeldKeys::Stroke& each : strokes) {
     if (auto code = KeyCodes::codeOfUsage(each.usage)) input_.key(*code, false, bitsOf(each));
   }

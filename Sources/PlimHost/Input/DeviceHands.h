@@ -43,10 +43,12 @@ class DeviceHands {
 
   /// Lets go of all buttons, as when another picture is shown.
   void letGoOfPointer();
-  /// Lets go of everything.
+  /// Whether any key is down that repeats. Modifiers are not meant.
+  bool holdsKeys() const;
+  /// Lets go of those.
+  void letGoOfKeys();
+  /// Lets go of everything. What was being dragged goes back to where it was: nobody chose the place that it is over.
   void clientLeft();
-  /// The same for the next device: what was being dragged goes back to where it was.
-  void takenOver();
   /// On the desktop; missing before the device is shown anything.
   std::optional<Desktop::Point> placeOf(float x, float y) const;
 
@@ -54,6 +56,8 @@ class DeviceHands {
   std::optional<LastPress> lastPress() const;
 
  private:
+  void release(const std::vector<PlimCore::HeldKeys::Stroke>& strokes);
+
   struct Press {
     Desktop::Point at;
     double time;

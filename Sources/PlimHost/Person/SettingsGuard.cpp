@@ -79,6 +79,19 @@ Base::Path behindLinks(const Base::Path& file) {
   return none ? file : real;
 }
 
+/// For a disk without room for a second file. What was there is lost to it.
+void writeOver(const Base::Path& file, std::string_view bytes) {
+  const Base::Descriptor its(open(file.c_str(), O_WRONLY | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK));
+  struct stat about;
+  if (!its || fstat(its.get(), &about) < 0) throw Base::FileError("could not be put back", file, errno);
+  // By another name it may be a file of the person's own.
+  if (!S_ISREG(about.st_mode) || about.st_nlink != 1) throw Base::FileError("could not be put back", file, EMLINK);
+  Base::writeAll(its, bytes, file);
+  if (ftruncate(its.get(), static_cast<off_t>(bytes.size())) < 0 || fsync(its.get()) < 0) {
+    throw Base::FileError("could not be put back", file, errno);
+  }
+}
+
 /// The bytes as the host announces its writes.
 std::string announced(const std::optional<std::string>& bytes) { return bytes.value_or(""); }
 
@@ -133,9 +146,22 @@ SettingsGuard::SettingsGuard(Services services) : services_(std::move(services))
 }
 
 void SettingsGuard::look() {
-  const double until = Base::monotonicClock().now() + patience;
+  constexpr double rest = 1;  // seconds after a failure: each try changes the folder, which leads here again
+  const Base::Clock& clock = Base::monotonicClock();
+  const double until = clock.now() + patience;
   Base::Monitor::Hold hold(monitor_);
-  for (auto& [name, known] : known_) look(name, known, until);
+  if (failure_ && clock.now() < restsUntil_) throw Base::FileError(*failure_);
+  failure_.reset();
+  for (auto& [name, known] : known_) {
+    try {
+      look(name, known, until);
+    } catch (const Base::FileError& error) {
+      if (!failure_) failure_ = error;
+    }
+  }
+  if (!failure_) return;
+  restsUntil_ = clock.now() + rest;
+  throw Base::FileError(*failure_);
 }
 
 void SettingsGuard::look(const std::string& name, Known& known, double until) {
@@ -201,7 +227,7 @@ Base::Path SettingsGuard::nextName(const Base::Path& file, const std::string& na
 
 /// Gives the changed file another name beside its own, where whoever still writes it goes on, and puts `before` in its
 /// place: in one step where the disk can, so that nothing is lost that comes in between. Gives the name; empty where
-/// there was no file.
+/// there was no file, or no room for another: then the card alone has what a short one held.
 Base::Path SettingsGuard::putBack(const Base::Path& file, const Text& changed, const Text& before) {
   if (!changed.bytes && !changed.unreadable) {
     put(file, before);
@@ -210,7 +236,14 @@ Base::Path SettingsGuard::putBack(const Base::Path& file, const Text& changed, c
   const bool isSameLink = changed.link == before.link;
   const Base::Path its = isSameLink ? behindLinks(file) : file, kept = nextName(its, file.filename());
   if (before.bytes && (isSameLink || before.link.empty())) {
-    Base::writeFile(kept, *before.bytes);
+    try {
+      Base::writeFile(kept, *before.bytes);
+    } catch (const Base::FileError&) {
+      constexpr size_t longest = 4096;  // bytes; the room that a file has in any case
+      if (!changed.bytes || std::max(changed.bytes->size(), before.bytes->size()) > longest) throw;
+      writeOver(its, *before.bytes);
+      return {};
+    }
     if (renameat2(AT_FDCWD, kept.c_str(), AT_FDCWD, its.c_str(), RENAME_EXCHANGE) == 0) {
       flush(its.parent_path());
       return kept;

@@ -78,6 +78,8 @@ class SettingsGuard {
   const Services services_;
   Base::Monitor monitor_;
   std::map<std::string, Known> known_ GUARDED_BY(monitor_);       // by the names of the files
+  std::optional<Base::FileError> failure_ GUARDED_BY(monitor_);   // of the last look
+  double restsUntil_ GUARDED_BY(monitor_) = 0;                    // after a failure, by the monotonic clock
   std::map<std::string, Base::Path> asked_ GUARDED_BY(monitor_);  // what open questions are about, by the same names
   std::map<std::string, Later> later_ GUARDED_BY(monitor_);       // the newest change since each of them began
   Base::Tasks asking_{"plim.settings"};                           // ends first

@@ -1,5 +1,6 @@
 #include "PlimHost/Person/StopFile.h"
 
+#include "Base/Files/NotFlushed.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Log/Log.h"
 
@@ -18,11 +19,32 @@ bool load() {
   }
 }
 
+namespace {
+
+/// For a full disk: a file that holds nothing counts as on, and none as off.
+bool saveWithoutRoom(bool stopped) {
+  if (!stopped) {
+    file().remove();
+    return !file().changed();
+  }
+  try {
+    Base::writeFile(file().path(), "");
+    return true;
+  } catch (const Base::FileError&) {
+    return false;
+  }
+}
+
+}  // namespace
+
 void save(bool stopped) {
   try {
     file().write({stopped});
+  } catch (const Base::NotFlushed& error) {
+    logLine(error.what());
   } catch (const std::exception& error) {
-    logLine(std::string("stop.json: ") + error.what() + "; the switch holds until the host ends");
+    const bool isKept = saveWithoutRoom(stopped);
+    logLine(std::string("stop.json: ") + error.what() + (isKept ? "" : " The switch holds until the host ends."));
   }
 }
 

@@ -160,19 +160,19 @@ bool awaitFocus(AXReader& reader, const Desktop::App& owner, const Desktop::Elem
                                      [&] { return reader.accessibility().focused(*application).value == element; });
 }
 
-/// Whether all of the field's text is selected, or it has none. Pages may have other plans for the key that selects
-/// all. A browser selects on a way of its own, which keys that are pressed meanwhile would overtake.
+}  // namespace
+
+/// Pages may have other plans for the key that selects all. A browser selects on a way of its own, which keys that are
+/// pressed meanwhile would overtake: it is asked only for what is not so yet, and waited for.
 bool selectAll(AXReader& reader, const Desktop::Element& field) {
   Desktop::Accessibility& accessibility = reader.accessibility();
   const std::optional<int64_t> length = accessibility.length(field).value;
   if (!length) return false;
   const Desktop::TextRange all{0, *length};
-  return *length == 0 || (accessibility.select(field, all) == Desktop::Code::ok &&
-                          Base::within(reader.policy().typeInsertWait, reader.policy().typeKeyPoll,
-                                       [&] { return accessibility.selection(field).value == all; }));
+  const auto isDone = [&] { return *length == 0 || accessibility.selection(field).value == all; };
+  return isDone() || (accessibility.select(field, all) == Desktop::Code::ok &&
+                      Base::within(reader.policy().typeInsertWait, reader.policy().typeKeyPoll, isDone));
 }
-
-}  // namespace
 
 std::optional<TypedField> focusTypedField(AXReader& reader, const std::string& id, const std::string& value) {
   Desktop::Element element = fieldFor(reader, id);

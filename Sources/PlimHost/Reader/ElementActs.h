@@ -64,6 +64,9 @@ struct TypedField {
 /// whose value can be set, or that cannot hold `value`.
 std::optional<TypedField> focusTypedField(AXReader& reader, const std::string& id, const std::string& value);
 
+/// Selects a field's text. False unless all of it is selected then, or it has none.
+bool selectAll(AXReader& reader, const Desktop::Element& field);
+
 /// Whether a field certainly holds no text; `id` as with `setValue`.
 bool isEmpty(AXReader& reader, const std::string& id);
 

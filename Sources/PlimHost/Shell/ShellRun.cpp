@@ -213,7 +213,14 @@ class Trees {
   /// Lets go of those in which nothing runs any more.
   void tidy() {
     Base::Monitor::Hold hold(monitor_);
-    std::erase_if(all_, [](const Entry& each) { return each.tree->gone(System::Limit::in(0)); });
+    const auto hasEnded = [](const Entry& each) { return each.tree->gone(System::Limit::in(0)); };
+    if (std::erase_if(all_, hasEnded) > 0) lastEnd_ = Base::monotonicClock().now();
+  }
+  /// Whether something ran that many seconds ago, or has run since.
+  bool haveRun(double ago) {
+    tidy();
+    Base::Monitor::Hold hold(monitor_);
+    return !all_.empty() || Base::monotonicClock().now() - ago < lastEnd_;
   }
   /// Begins to end all of them at once, with the host.
   void ask() {
@@ -250,9 +257,10 @@ class Trees {
 
   Base::Monitor monitor_;
   std::vector<Entry> all_ GUARDED_BY(monitor_);
+  double lastEnd_ GUARDED_BY(monitor_) = -std::numeric_limits<double>::infinity();  // as late as it was noticed
 };
 
-/// A command while it runs. It may drive the screen.
+/// A command, from before it starts until it has ended. It may drive the screen.
 class Work {
  public:
   explicit Work(bool isOnScreen) : isOnScreen_(isOnScreen) {
@@ -260,7 +268,6 @@ class Work {
     onScreen += isOnScreen_;
   }
   ~Work() {
-    lastEnd = Base::monotonicClock().now();
     onScreen -= isOnScreen_;
     all--;
   }
@@ -268,7 +275,6 @@ class Work {
   Work& operator=(const Work&) = delete;
 
   static inline std::atomic<int> all = 0, onScreen = 0;
-  static inline std::atomic<double> lastEnd = -std::numeric_limits<double>::infinity();
 
  private:
   const bool isOnScreen_;
@@ -283,31 +289,36 @@ Trees& trees() {
 
 std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const Environment& environment,
                                           const Policy& policy, const SecretFilter& filter) {
+  auto working = std::make_shared<const Work>(PlimCore::touchesScreen(command, policy));
   auto job = std::make_shared<Job>(command, environment, policy, filter);
   trees().tidy();
   const PlimCore::Actor* by = PlimCore::Actor::current.get();
   trees().add(*job, by ? *by : PlimCore::Actor());
   logLine("shell: " + filter.hide(command, PlimCore::TextSource::summary));
-  const bool onScreen = PlimCore::touchesScreen(command, policy);
-  auto follow = [job, tree = job->tree(), onScreen] {
-    const Work working(onScreen);
+  auto follow = [job, tree = job->tree(), working = std::move(working)]() mutable {
     job->follow();
     tree->gone(System::Limit::in(secondsForTheLast));  // most leave nothing behind
     trees().tidy();
+    working.reset();
   };
-  if (!running().start(follow)) {
+  if (!running().start(std::move(follow))) {
     throw System::ProcessError("The host is stopping and starts no more commands.");
   }
   return job;
 }
 
-void endLapsed() { trees().askForPerson(false); }
+void endLapsed() {
+  trees().tidy();
+  trees().askForPerson(false);
+}
 
 void endCommands() { trees().askForPerson(true); }
 
 bool worksScreen() { return Work::onScreen > 0; }
 
-bool hasRun(double ago) { return Work::all > 0 || Base::monotonicClock().now() - ago < Work::lastEnd; }
+bool isUnderWay() { return Work::all > 0; }
+
+bool hasRun(double ago) { return isUnderWay() || trees().haveRun(ago); }
 
 void endAll() {
   static Base::Monitor once;

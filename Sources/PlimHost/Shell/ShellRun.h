@@ -31,7 +31,10 @@ void endCommands();
 /// Whether a command under way uses a program that drives the screen.
 bool worksScreen();
 
-/// Whether a command was under way that many seconds ago, or has been since.
+/// Whether a command is under way; what others left in the background does not count.
+bool isUnderWay();
+
+/// Whether a command, or what one left in the background, ran that many seconds ago or has run since.
 bool hasRun(double ago);
 
 /// Ends all commands that still run and what others left in the background, asked first and then forced, and waits for

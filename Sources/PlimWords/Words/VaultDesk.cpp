@@ -198,6 +198,7 @@ static constexpr Row vaultDeskRows[] = {
     {"금고의 기기 목록이 이상하게 바뀌었어요. 새로 들어온 기기: %@", "The vault's list of devices changed as no device changes it. New in it: %@"},
     {"금고의 기기 목록이 어떤 기기도 하지 않는 방식으로 바뀌었어요. 금고 위치에서 확인해 주세요", "The vault's list of devices changed as no device changes it. Say in the settings whether the new ones stay"},
     {"그사이 다른 곳에서 '%@' 메모가 바뀌었어요. 그 메모는 그대로 두고, 여기서 쓴 것은 '%@'(으)로 함께 넣었어요", "The note '%@' was changed elsewhere meanwhile. It stays as it is, and what you wrote here is kept beside it as '%@'"},
+    {"메모를 연 뒤에 plim이 다시 시작해서, '%@'의 어느 글을 고쳤는지 알 수 없어요. 그 메모는 그대로 두고, 여기서 쓴 것은 '%@'(으)로 함께 넣었어요", "plim has started anew since you opened the note '%@', and cannot tell which text you changed. It stays as it is, and what you wrote here is kept beside it as '%@'"},
     {"금고에 새 기기가 들어왔어요: %@", "New in the vault: %@"},
     {"모르는 기기라면 금고의 기기 목록에서 빼 주세요", "If you do not know the device, take it out in the vault's list of devices"},
     {"서버의 금고가 예전 상태로 돌아갔어요. 예전 상태를 쓸지 골라 주세요", "The vault on the server went back to an earlier state. Say in the settings whether to use it"},

@@ -40,6 +40,8 @@ class Connection {
   virtual void trust() = 0;
   /// Ends it once the peer has what was given to `send` before, or a moment later.
   virtual void close() = 0;
+  /// When the peer was last heard, on the monotonic clock.
+  virtual double heardAt() const = 0;
 };
 
 /// What an established connection knows of its peer.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <initializer_list>
 
 #include "Base/Threads/Monitor.h"
@@ -38,6 +39,7 @@ class Session final : public Connection, public std::enable_shared_from_this<Ses
   void taken(size_t bytes) override;
   void trust() override;
   void close() override;
+  double heardAt() const override { return heardAt_; }
 
   // One of the two begins it. They throw std::runtime_error.
   void answer(const Address& peer, const First& first);
@@ -101,7 +103,7 @@ class Session final : public Connection, public std::enable_shared_from_this<Ses
 
   const std::shared_ptr<Porter::Guest> guest_ = std::make_shared<Porter::Guest>();
   std::optional<UDPSocket::Line> line_;  ///< on which the peer was last heard
-  double heardAt_ = 0;
+  std::atomic<double> heardAt_ = 0;
   uint64_t askedAt_ = 0;  ///< whether the peer hears again, before its time
   std::unique_ptr<ngtcp2_conn, Release> connection_;
   std::unique_ptr<Handshake> handshake_;

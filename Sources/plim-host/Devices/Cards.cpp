@@ -12,6 +12,7 @@
 #include "PlimCore/Vault/VaultGate.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Reader/Prompts.h"
+#include "PlimLink/QUICLink.h"
 #include "PlimMCP/Approval/PhoneConfirmer.h"
 #include "PlimMCP/SignIn/SignIn.h"
 #include "PlimProtocol/Messages/JSONWire.h"
@@ -112,6 +113,14 @@ void wakePhones(Host& host, const PlimMCP::SignInCard& card) {
   host.signIn->reaches().set(card.id, {connectedDevices(host), pushed, true});
 }
 
+void wakeLater(Host& host, PlimMCP::PhoneCard card, const std::string& device, double age) {
+  card.life -= age;
+  pushConfirm(host, card, device);
+}
+void wakeLater(Host& host, const PlimMCP::SignInCard& card, const std::string& device, double age) {
+  if (!card.isQuiet) pushSignIn(host, card, card.life.value_or(host.policy.mcpSignInAskLife) - age, device);
+}
+
 }  // namespace
 
 void putCard(Host& host, PlimCard card) {
@@ -132,7 +141,11 @@ Event cardAsked(PlimMCP::DeskCard card) {
   return {"cardAsked", [card = std::move(card)](Host& host) {
             std::visit(
                 [&](const auto& it) {
-                  putCard(host, shownCard(host, it));
+                  PlimCard shown = shownCard(host, it);
+                  shown.wake = [it](Host& host, const std::string& device, double age) {
+                    wakeLater(host, it, device, age);
+                  };
+                  putCard(host, std::move(shown));
                   wakePhones(host, it);
                 },
                 card);
@@ -159,6 +172,15 @@ void sendCards(const Host& host, const Client& client) {
   for (const PromptCard& card : host.desk.cards) send(shown(card, client.language));
   const double now = Base::monotonicClock().now();
   for (const PlimCard& card : host.cards) send(card.make(client.language).aged(now - card.at));
+}
+
+void wakeForMissed(Host& host, const Client& gone) {
+  if (!gone.key || !gone.link) return;
+  const double now = Base::monotonicClock().now(), silence = gone.link->silence();
+  for (const PlimCard& card : host.cards) {
+    const double age = now - card.at;
+    if (card.wake && age < silence) card.wake(host, *gone.key, age);
+  }
 }
 
 void cardChosen(Host& host, const PromptChoice& choice, const std::string& who, const std::optional<std::string>& key) {

@@ -73,7 +73,7 @@ void goodbye(const DeviceMessage& message) {
 void clientSaid(Host& host, uint64_t link, MessageKind kind, const std::string& payload) {
   const auto found = host.clients.find(link);
   if (found == host.clients.end()) return;
-  if (holdsInput(kind) && host.screen && host.roster.isHeldByOther(link)) host.screen->takenOver();
+  if (holdsInput(kind) && host.screen && host.roster.isHeldByOther(link)) host.screen->letGo();
   if (isInput(kind) && !host.roster.input(link, holdsInput(kind))) return;
   const DeviceMessage message{host, link, found->second, kind, payload};
   switch (kind) {

@@ -8,6 +8,7 @@
 #include "Base/Time/Clock.h"
 #include "PlimCore/Remote/Following.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimLink/QUICLink.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/MessageKind.h"
 #include "plim-host/Devices/RemoteDoorNews.h"
@@ -79,6 +80,14 @@ void pointerMoved(Host& host, Desktop::Point to) {
   }
 }
 
+/// A key repeats for as long as it is down, and its end can be lost with the line.
+void lookForSilence(const Host& host) {
+  for (const auto& [link, client] : host.clients) {
+    const bool isSilent = client.link && client.link->silence() > host.policy.lossAfterSilence / 2;
+    if (isSilent && host.screen && !host.roster.isHeldByOther(link)) host.screen->fellSilent();
+  }
+}
+
 }  // namespace
 
 Event tick(std::optional<PointerSampler::Sample> pointer) {
@@ -86,6 +95,7 @@ Event tick(std::optional<PointerSampler::Sample> pointer) {
           [pointer = std::move(pointer)](Host& host) {
             host.broadcast(MessageKind::tick, "");
             lookAtRemoteDoor(host);
+            lookForSilence(host);
             if (!pointer) return;
             if (pointer->shape) cursorChanged(host, *pointer->shape);
             if (!host.desktopShown.area.empty()) pointerMoved(host, pointer->location);

@@ -111,6 +111,7 @@ void leave(Host& host, uint64_t link, const std::string& reason) {
   const auto left = host.roster.leave(link);
   logLine(fmt::format("client {}: {} ({} left)", client.mapped().name, reason, host.clients.size()));
   if (left && left->releaseHeld && host.screen) host.screen->letGo();
+  wakeForMissed(host, client.mapped());
   if (host.clients.empty()) {
     endReads(host);
     host.desk.clear();

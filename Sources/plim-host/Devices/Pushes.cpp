@@ -73,10 +73,13 @@ struct Words {
 };
 
 /// Those who are woken for a card: paired, and not connected, for then they see it. A notice goes to them all.
-std::vector<PushBook::Entry> targets(const Host& host, bool isNotice = false) {
+std::vector<PushBook::Entry> targets(const Host& host, bool isNotice = false,
+                                     const std::optional<std::string>& only = {}) {
   readIfPossible(*host.pushes);
   std::set<std::string> paired, connected;
-  for (const auto& device : host.devices.devices()) paired.insert(device.key);
+  for (const auto& device : host.devices.devices()) {
+    if (!only || device.key == *only) paired.insert(device.key);
+  }
   if (isNotice) return host.pushes->book.targets(paired, {});
   for (const auto& [link, client] : host.clients) {
     if (client.key) connected.insert(*client.key);
@@ -92,9 +95,10 @@ Event tokenGone(std::string token) {
           }};
 }
 
-int64_t push(Host& host, PushRequest request, const std::function<Words(Lang)>& words) {
+int64_t push(Host& host, PushRequest request, const std::function<Words(Lang)>& words,
+             const std::optional<std::string>& only = {}) {
   if (!host.pushes) return 0;
-  const std::vector<PushBook::Entry> phones = targets(host, request.kind == PushRequest::Kind::notice);
+  const std::vector<PushBook::Entry> phones = targets(host, request.kind == PushRequest::Kind::notice, only);
   if (phones.empty()) return 0;
   const std::string name =
       fmt::format("push {} {}: ", Base::textOf(request.kind), request.card ? std::to_string(*request.card) : "-");
@@ -155,7 +159,7 @@ void languageTold(Host& host, const std::string& device, Lang lang) {
   if (host.pushes && host.pushes->book.said(lang, device)) save(*host.pushes);
 }
 
-void pushConfirm(Host& host, const PlimMCP::PhoneCard& card) {
+void pushConfirm(Host& host, const PlimMCP::PhoneCard& card, const std::optional<std::string>& only) {
   const auto words = [&](Lang lang) -> Words {
     const PlimWords::Phrase body =
         phrase("열어서 보고 답해 주세요. %@초 안에 답이 없으면 거절해요.", static_cast<int64_t>(card.life));
@@ -166,10 +170,10 @@ void pushConfirm(Host& host, const PlimMCP::PhoneCard& card) {
        {.kind = PushRequest::forCard(card.wireAnswers(), static_cast<int64_t>(card.buttons.size())),
         .card = PersonCardID::confirm(card.id).wire(),
         .life = static_cast<int64_t>(card.life)},
-       words);
+       words, only);
 }
 
-int64_t pushSignIn(Host& host, const PlimMCP::SignInCard& card, double life) {
+int64_t pushSignIn(Host& host, const PlimMCP::SignInCard& card, double life, const std::optional<std::string>& only) {
   const auto words = [&](Lang lang) -> Words {
     const auto said = [&](const PlimWords::Phrase& title, const PlimWords::Phrase& body) {
       return Words{say(title, lang), host.pushes->machine + " · " + say(body, lang)};
@@ -188,7 +192,7 @@ int64_t pushSignIn(Host& host, const PlimMCP::SignInCard& card, double life) {
               {.kind = PushRequest::Kind::signIn,
                .card = PersonCardID::signIn(card.id).wire(),
                .life = static_cast<int64_t>(life)},
-              words);
+              words, only);
 }
 
 int64_t pushNotice(Host& host, const PlimWords::Phrase& title, const PlimWords::Phrase& body) {

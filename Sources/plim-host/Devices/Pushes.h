@@ -40,9 +40,11 @@ void tokenTold(const DeviceMessage& message);
 /// It speaks that language.
 void languageTold(Host& host, const std::string& device, PlimWords::Lang lang);
 
-void pushConfirm(Host& host, const PlimMCP::PhoneCard& card);
+// Cards wake all phones that are away, or `only` one of them by its key.
+void pushConfirm(Host& host, const PlimMCP::PhoneCard& card, const std::optional<std::string>& only = {});
 /// Gives the number of phones.
-int64_t pushSignIn(Host& host, const PlimMCP::SignInCard& card, double life);
+int64_t pushSignIn(Host& host, const PlimMCP::SignInCard& card, double life,
+                   const std::optional<std::string>& only = {});
 
 /// Whether a card would reach a phone that is not connected.
 bool canWakePhones(const Host& host);

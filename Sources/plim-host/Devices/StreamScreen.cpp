@@ -184,8 +184,8 @@ void StreamScreen::letGo() {
   inputs_.put("letting go", [this] { hands_.clientLeft(); });
 }
 
-void StreamScreen::takenOver() {
-  inputs_.put("taking over", [this] { hands_.takenOver(); });
+void StreamScreen::fellSilent() {
+  if (hands_.holdsKeys()) inputs_.put("letting go of keys", [this] { hands_.letGoOfKeys(); });
 }
 
 void StreamScreen::watched(Host& host, bool anybody) {

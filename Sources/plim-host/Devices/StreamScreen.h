@@ -40,7 +40,7 @@ class StreamScreen final : public DeviceScreen {
   void take(const DeviceMessage& message) override;
   void watched(Host& host, bool anybody) override;
   void letGo() override;
-  void takenOver() override;
+  void fellSilent() override;
   uint32_t inTheWay() const override { return inTheWay_; }
   void requestKeyframe() override { picture_.requestKeyframe(); }
   void listed(Host& host) override;

@@ -32,10 +32,11 @@ class DeviceScreen {
   virtual void take(const DeviceMessage& message) = 0;
   /// Whether any device shows the picture now.
   virtual void watched(Host& host, bool anybody) = 0;
-  /// The device that drove the desktop is gone: what it held down is let go.
+  /// The device that drove the desktop is gone, or another one drives it from now on: what it held down is called off,
+  /// and let go.
   virtual void letGo() = 0;
-  /// Another device drives the desktop from now on: what the one before held is called off, and let go.
-  virtual void takenOver() = 0;
+  /// The device that drives the desktop is not heard: what would go on without it ends.
+  virtual void fellSilent() = 0;
   /// The window of ours that took no input of a device the last time; 0 for none. Any thread.
   virtual uint32_t inTheWay() const = 0;
   /// The next picture is to be a keyframe.

@@ -18,6 +18,11 @@ bool NotesRead::has(const std::string& name, const std::string& text) const {
   return found != digests_.end() && found->second == System::sha256(text);
 }
 
+bool NotesRead::knows(const std::string& name) const {
+  Base::Monitor::Hold hold(monitor_);
+  return digests_.contains(name);
+}
+
 std::shared_ptr<NotesRead> notesRead(Host& host, uint64_t link) {
   const auto client = host.clients.find(link);
   if (client == host.clients.end()) return std::make_shared<NotesRead>();

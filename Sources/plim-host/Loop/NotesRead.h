@@ -17,6 +17,8 @@ class NotesRead {
  public:
   void add(const std::string& name, const std::string& text);
   bool has(const std::string& name, const std::string& text) const;
+  /// Whether it has any text of that note since the host began.
+  bool knows(const std::string& name) const;
 
  private:
   mutable Base::Monitor monitor_;

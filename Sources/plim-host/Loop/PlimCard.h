@@ -2,12 +2,15 @@
 
 #include <functional>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "PlimProtocol/Messages/PromptCards.h"
 #include "PlimWords/Phrase.h"
 
 namespace plim_host {
+
+struct Host;
 
 /// A card of the host itself, as devices show it.
 struct PlimCard {
@@ -23,6 +26,8 @@ struct PlimCard {
   std::vector<int64_t> vault = {};  ///< buttons that need the vault open
   bool locked = false;              ///< the vault, when the card was put up: those buttons open it
   std::optional<Here> here = {};
+  /// Wakes one device for it, `age` seconds after it was put up. Missing when it wakes none.
+  std::function<void(Host&, const std::string& device, double age)> wake = {};
 
   std::vector<int64_t> opens() const { return locked ? vault : std::vector<int64_t>(); }
 };

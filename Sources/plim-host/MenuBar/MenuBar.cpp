@@ -34,7 +34,7 @@ bool asks(const MenuPage& page, int64_t question) {
 Event agentRests() {
   return {"agentRests",
           [](Host& host) {
-            if (host.lastAgent && ShellRun::hasRun(0)) host.lastAgent->at = Base::monotonicClock().now();
+            if (host.lastAgent && ShellRun::isUnderWay()) host.lastAgent->at = Base::monotonicClock().now();
           },
           true};
 }

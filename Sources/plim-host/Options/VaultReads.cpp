@@ -176,14 +176,18 @@ void keepValue(Host& host, const KeepValue& value, const std::string& who, const
       throw OptionRefused(*refused);
     }
     notePlaces(store, before, name, device);
+    const bool wasOpened = read->knows(value.name);
     if (value.note.value_or(false)) read->add(name, value.value);
     logLine("vault: kept " + name + ", typed by " + who + (value.replace ? ", replacing" : ""));
-    if (name != value.name) {
-      throw OptionDone(
-          phrase("그사이 다른 곳에서 '%@' 메모가 바뀌었어요. 그 메모는 그대로 두고, 여기서 쓴 것은 "
-                 "'%@'(으)로 함께 넣었어요",
-                 value.name, name));
-    }
+    if (name == value.name) return;
+    throw OptionDone(
+        wasOpened
+            ? phrase("그사이 다른 곳에서 '%@' 메모가 바뀌었어요. 그 메모는 그대로 두고, 여기서 쓴 것은 "
+                     "'%@'(으)로 함께 넣었어요",
+                     value.name, name)
+            : phrase("메모를 연 뒤에 plim이 다시 시작해서, '%@'의 어느 글을 고쳤는지 알 수 없어요. 그 메모는 그대로 "
+                     "두고, 여기서 쓴 것은 '%@'(으)로 함께 넣었어요",
+                     value.name, name));
   };
   readVault(host, VaultJob{asker, work, plainly(languageOf(host, asker))});
 }

@@ -203,6 +203,21 @@ TEST_F(HandsTest, TellsWhatThePageKeptOfAValue) {
   }
 }
 
+/// Such pages drop the value when the field is left.
+TEST_F(HandsTest, TellsWhereAValueWaitsForAChoice) {
+  show(
+      R"html(<input aria-label=Guest role=combobox aria-expanded=false oninput="this.setAttribute('aria-expanded', true)">
+    <p><input aria-label=Alarm onfocus="panel.hidden = false" onblur="panel.hidden = true"></p>
+    <div id=panel hidden style="position:absolute;z-index:9;width:200px;height:90px;background:tan">OK</div>
+    <p style="margin-top:200px"><input aria-label=Start></p>)html");
+  for (const auto& [field, waits] : {std::pair("Guest", true), {"Alarm", true}, {"Start", false}}) {
+    browser->setValue(find(field), "14:30", {});
+    const std::vector<std::string> notes = browser->focus("m1")->notes;
+    EXPECT_EQ(std::ranges::count_if(notes, [](const auto& it) { return it.find("chosen there") != it.npos; }), waits)
+        << field;
+  }
+}
+
 TEST_F(HandsTest, TellsOfTheFieldThatItTypedInto) {
   show(R"html(<input id=code aria-label=Code oninput="if (this.value.length === 4) { next.focus(); this.value = '' }">
     <input id=next aria-label=Next><input aria-label=Names onkeydown="if (event.key === ',') document.title = this.value">
@@ -223,6 +238,52 @@ TEST_F(HandsTest, TellsOfTheFieldThatItTypedInto) {
   focus = browser->focus("m1");
   EXPECT_EQ(focus->typed->field->role, "AXTextArea");
   EXPECT_THAT(*focus->typed->field->value, AllOf(HasSubstr("new\n"), HasSubstr("and old")));
+}
+
+/// A page looks what its list has a moment after the last key, and Return takes what stands there.
+TEST_F(HandsTest, ChoosesFromAListOnceItShowsWhatWasTyped) {
+  show(
+      R"html(<title>-</title><input aria-label=Topic role=combobox aria-expanded=true aria-controls=list><ul id=list role=listbox>
+    </ul><script>const field = document.querySelector('input'), all = ['News', 'Sport', 'Weather']
+    const draw = () => { list.innerHTML = all.filter(it => it.includes(field.value)).map(it => `<li role=option>${it}`).join('') }
+    draw()
+    field.oninput = () => setTimeout(draw, 400)
+    field.onkeydown = e => { if (e.key === 'Enter') { document.title += list.innerText.split('\n')[0]; field.value = ''; draw() } }
+    </script>)html");
+  click("Topic");
+  browser->type("Sport\nWeather\n", "m1");
+  EXPECT_EQ(title(), "-SportWeather");
+  browser->type("Sport", "m1");
+  browser->key({"return", {}}, "m1");
+  EXPECT_EQ(title(), "-SportWeatherSport");
+}
+
+/// The parts of a date take one key after the other, and pass the keyboard on when they are full.
+TEST_F(HandsTest, TypesADateThatIsShownInParts) {
+  show(R"html(<title>-</title><div role=group aria-label=Due></div><script>
+    for (const part of ['Month', 'Day', 'Year']) document.querySelector('div').insertAdjacentHTML('beforeend',
+      `<span role=spinbutton aria-label=${part} tabindex=0 contenteditable>--</span>`)
+    for (const each of document.querySelectorAll('span')) each.onbeforeinput = e => {
+      e.preventDefault()
+      if (!/^[0-9]$/.test(e.data)) return
+      each.textContent = each.textContent.replace('--', '') + e.data
+      document.title = [...document.querySelectorAll('span')].map(it => it.textContent).join('/')
+      if (each.textContent.length === 2 && each.nextElementSibling) each.nextElementSibling.focus()
+    }</script>)html");
+  click("Month");
+  browser->type("03091990", "m1");
+  EXPECT_EQ(title(), "03/09/1990");
+}
+
+TEST_F(HandsTest, HoldsWhatIsDraggedUntilItsPageTakesIt) {
+  show(
+      R"html(<title>-</title><div id=a style="padding:9px">Parcel</div><div id=b style="padding:30px">Shelf</div><script>
+    let held = 0, timer = 0
+    a.onpointerdown = () => { timer = setTimeout(() => held = true, 250) }
+    onpointermove = () => clearTimeout(timer)
+    onpointerup = e => { document.title = held && b.contains(e.target) ? 'moved' : 'missed' }</script>)html");
+  browser->drag(find("Parcel"), find("Shelf"));
+  EXPECT_EQ(title(), "moved");
 }
 
 /// Libraries for dragging look at the pointer once for each picture that is drawn, and then where it rests.

@@ -85,6 +85,23 @@ TEST_F(PageReaderTest, TellsRowsByTheirNumbersWhereNoWordDoes) {
   EXPECT_THROW(press(refund[1]), TargetError);
 }
 
+/// What is rare on one page of a list, as "void" or a date, is there on the next one too, in another row.
+TEST_F(PageReaderTest, TellsRowsByTheSmallNumbersThatNameThem) {
+  for (const char* row : {"<div role=row><i role=cell>${n}</i> <i role=cell>2027-03-0${n % 5 + 1}</i> ${rest(n)}</div>",
+                          "<div><b>Room <!-- -->${n}</b> ${rest(n)}</div>"}) {
+    show(std::string(R"html(<title>-</title><button onclick="draw(6)">Next page</button><div id=list></div><script>
+      const rest = n => `<i>${n % 5 == 2 ? 'void' : 'open'}</i> <button onclick="document.title += ${n}">Delete</button>`
+      const draw = first => { list.innerHTML = [0, 1, 2, 3, 4].map(i => first + i).map(n => `)html") +
+         row + "`).join('') }\ndraw(1)</script>");
+    const std::vector<std::string> remove = all("Delete");
+    press(remove[1]);
+    EXPECT_EQ(title(), "-2");
+    click("Next page");
+    for (const std::string& each : remove) EXPECT_THROW(press(each), TargetError) << row;
+    EXPECT_EQ(title(), "-2") << row;
+  }
+}
+
 TEST_F(PageReaderTest, TakesNoNodeThatSaysSomethingElseNow) {
   show(
       R"html(<title>-</title><button id=go onclick="document.title += this.textContent; this.textContent = 'Order'">Next</button>

@@ -46,6 +46,26 @@ TEST_F(PageReadingTest, JoinsTheWordsOfALineAsTheyStand) {
   EXPECT_THAT(words(), HasSubstr("I agree to the Terms and Privacy.\nPay now\nAdd item"));
 }
 
+/// What frameworks draw in place of the browser's own controls.
+TEST_F(PageReadingTest, ReadsControlsThatAPageDrawsItself) {
+  const std::string small =
+      "<span style='position:absolute;width:1px;height:1px;overflow:hidden;clip-path:inset(50%)'>";
+  show("<label>" + small + "<input type=checkbox checked></span>Terms</label><label>" + small +
+       "<input type=checkbox></span>Wifi</label><div>" + small +
+       "<input type=range aria-label=Least value=20></span></div><input role=combobox autocomplete=new-password "
+       "aria-label=Guest value=Ann><table><tr><td><svg role=img width=9 height=9><title>yes</title></svg></table>");
+  const std::string page = outline();
+  for (const char* line : {"AXCheckBox \"Terms\" on", "AXCheckBox \"Wifi\" off", "AXSlider \"Least\" = \"20\"",
+                           "AXComboBox \"Guest\" = \"Ann\"", "\"yes\""}) {
+    EXPECT_THAT(page, HasSubstr(line));
+  }
+}
+
+TEST_F(PageReadingTest, WaitsForWhatAPageDrawsByItself) {
+  show("<div id=app></div><script>setTimeout(() => { app.textContent = 'Orders' }, 700)</script>");
+  EXPECT_THAT(outline(), HasSubstr("Orders"));
+}
+
 TEST_F(PageReadingTest, KeepsTheLinesOfPlainText) {
   std::string log;
   for (int i = 1; i <= 1000; i++) log += "line " + std::to_string(i) + (i == 700 ? " ERROR" : "") + "\n";

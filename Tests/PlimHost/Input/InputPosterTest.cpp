@@ -5,6 +5,7 @@
 
 #include "PlimCore/Outline/MenuEntry.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Input/DeviceHands.h"
 #include "PlimHost/Input/KeyCodes.h"
 
 using namespace plim_host;
@@ -58,6 +59,24 @@ struct InputPosterTest : testing::Test {
 };
 
 PlimCore::Target at(double x, double y) { return {PlimCore::Target::Point{x, y}}; }
+
+/// Wherever the pointer is then, nobody chose that place.
+TEST_F(InputPosterTest, WhatADeviceDragsGoesBackWhenItIsGone) {
+  using Phase = PlimProtocol::PointerEvent::Phase;
+  DeviceHands hands(input, policy, Base::monotonicClock());
+  hands.setArea({0, 0, 100, 100});
+  const auto leftAfter = [&](const std::vector<std::pair<Phase, float>>& events) {
+    for (const auto& [phase, place] : events)
+      hands.pointer({phase, PlimProtocol::PointerEvent::Button::left, place, 0});
+    input.events.clear();
+    hands.clientLeft();
+    return input.events;
+  };
+  EXPECT_EQ(leftAfter({{Phase::firstDown, 0.25}}), "up0 0,0 x1");
+  const std::string escape = std::to_string(KeyCodes::code("escape").value());
+  EXPECT_EQ(leftAfter({{Phase::firstDown, 0.25}, {Phase::move, 0.5}}),
+            "press" + escape + "+0; let go" + escape + "+0; up0 0,0 x1");
+}
 
 }  // namespace
 

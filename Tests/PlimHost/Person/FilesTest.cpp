@@ -1,6 +1,10 @@
 #include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <atomic>
+#include <csignal>
 #include <filesystem>
 
 #include "Fakes/Eventually.h"
@@ -10,6 +14,7 @@
 #include "PlimHost/Person/CommentFile.h"
 #include "PlimHost/Person/MachineFile.h"
 #include "PlimHost/Person/NeedsFile.h"
+#include "PlimHost/Person/StopFile.h"
 
 namespace plim_host {
 namespace {
@@ -158,6 +163,23 @@ TEST_F(PersonFiles, MoveTimesOfTheMachineToTheCalendar) {
   EXPECT_EQ(file.load(), needs);
   loadNeeds(file, clock, wallClock, log);
   EXPECT_EQ(lines, "needs.json: dates kept from the host clock moved to the calendar\n");
+}
+
+/// The next start is likely then.
+TEST_F(PersonFiles, AFullDiskKeepsAgentsStoppedOverTheNextStart) {
+  StopFile::file().remove();
+  for (bool stopped : {true, false}) {
+    const pid_t host = fork();
+    if (host == 0) {
+      const rlimit full{0, 0};  // no file takes a byte
+      std::signal(SIGXFSZ, SIG_IGN);
+      setrlimit(RLIMIT_FSIZE, &full);
+      StopFile::save(stopped);
+      _exit(0);
+    }
+    waitpid(host, nullptr, 0);
+    EXPECT_EQ(StopFile::load(), stopped);
+  }
 }
 
 }  // namespace

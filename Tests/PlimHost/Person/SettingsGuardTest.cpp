@@ -252,6 +252,50 @@ TEST_F(SettingsGuardTest, TakesNothingElseForTheFile) {
   EXPECT_EQ(Base::readFile(shell), "off") << "in a folder in the place of the first one";
 }
 
+/// A full disk takes no second file; a directory in its place refuses it in the same way.
+TEST_F(SettingsGuardTest, PutsBackWhereThereIsNoRoomForAnotherFile) {
+  Base::writeFile(shell, "off");
+  SettingsGuard guard(services());
+  std::filesystem::create_directory(shell.string() + ".changed-1.new");
+  std::ofstream(shell) << "all, all";
+  guard.look();
+  EXPECT_EQ(Base::readFile(shell), "off");
+  EXPECT_TRUE(eventually([&] { return asked == 1; }));
+  EXPECT_EQ(card().difference, "+ all, all\n- off");
+  agrees.settle(true);
+  EXPECT_TRUE(eventually([&] { return Base::readFile(shell) == "all, all"; }));
+}
+
+TEST_F(SettingsGuardTest, RestsAfterAChangeThatCannotBePutBack) {
+  const Base::Path own = folder / "diary", trails = folder / "trails.json";
+  Base::writeFile(own, "all");
+  Base::writeFile(shell, "off");
+  Base::writeFile(trails, "off");
+  SettingsGuard guard(services());
+  const Base::Path unwritten = shell.string() + ".changed-1.new";
+  std::filesystem::create_directory(unwritten);
+  std::filesystem::remove(shell);
+  std::filesystem::create_hard_link(own, shell);
+  std::ofstream(trails) << "on";
+  EXPECT_THROW(guard.look(), Base::FileError);
+  EXPECT_EQ(Base::readFile(own), "all") << "the person's own file";
+  EXPECT_EQ(Base::readFile(trails), "off") << "one that can be is put back all the same";
+
+  std::filesystem::remove(unwritten);
+  const auto changed = std::filesystem::last_write_time(folder);
+  EXPECT_THROW(guard.look(), Base::FileError) << "until it tries again nothing may count";
+  EXPECT_EQ(std::filesystem::last_write_time(folder), changed) << "else the change leads to the next look at once";
+  EXPECT_TRUE(eventually([&] {
+    try {
+      guard.look();
+      return true;
+    } catch (const Base::FileError&) {
+      return false;
+    }
+  }));
+  EXPECT_EQ(Base::readFile(shell), "off");
+}
+
 /// An agent's change can follow the guard's own within the same tick of the disk's clock.
 TEST_F(SettingsGuardTest, MissesNoChangeRightAfterItsOwn) {
   Base::writeFile(shell, "off");

@@ -100,6 +100,19 @@ TEST_F(ShellRunTest, EndsWhatAnAgentLeftBehindWhenItIsCutOff) {
   EXPECT_EQ(run("echo new").stdout_, "new\n");
 }
 
+/// Else what it changes in plim's files would pass for the person's doing.
+TEST_F(ShellRunTest, KnowsOfACommandFromItsStartUntilAllOfItHasEnded) {
+  ASSERT_TRUE(eventually([] { return !ShellRun::hasRun(0); }));
+  const auto job = start("sleep 1000 > /dev/null 2>&1 & echo $!");
+  EXPECT_TRUE(ShellRun::hasRun(0));
+  const pid_t left = std::stoi(job->output(30).stdout_);
+  EXPECT_TRUE(eventually([] { return !ShellRun::isUnderWay(); }));
+  EXPECT_TRUE(ShellRun::hasRun(0));
+  kill(left, SIGTERM);
+  EXPECT_TRUE(eventually([] { return !ShellRun::hasRun(0); }));
+  EXPECT_TRUE(ShellRun::hasRun(60)) << "what changed a minute ago may be its doing";
+}
+
 /// An application may hold unsaved work.
 TEST_F(ShellRunTest, LeavesThePersonWhatWasOpenedForThem) {
   policy.agentShellKillGrace = 0.2;

@@ -7,9 +7,13 @@
 #include "Fakes/WebServer.h"
 #include "PlimCore/Devices/DeviceRoster.h"
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimLink/QUICLink.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Reach/SignedRecord.h"
+#include "plim-host/Devices/Cards.h"
+#include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Loop/Client.h"
+#include "plim-host/Loop/PlimCard.h"
 
 using namespace plim_host;
 
@@ -54,6 +58,29 @@ TEST_F(PushesTest, ASignInTellsItsNumberWhereThereIsOne) {
   EXPECT_EQ(told(2).at("token of away"), "Agent deploy wants a plim key / Desk · Open it to see and answer.");
   pushSignIn(host, {.asker = "Mail", .number = "1234", .takesNumber = true}, 60);
   EXPECT_THAT(told(4).at("token of away"), testing::EndsWith(" / Desk · Open it to see and answer."));
+}
+
+/// As from a tunnel: it counts as connected until the host gives it up.
+struct SilentLink : PlimLink::VideoTransport {
+  void sendControl(PlimProtocol::MessageKind, std::string_view) override {}
+  void sendVideo(const PlimProtocol::VideoFrame&) override {}
+  int64_t backlogBytes() const override { return 0; }
+  double silence() const override { return 30; }
+  void close() override {}
+};
+
+TEST_F(PushesTest, APhoneThatWasSilentIsWokenForWhatItMissed) {
+  host.clients.at(1).link = std::make_shared<SilentLink>();
+  const auto ask = [&](int64_t id, const std::string& text) {
+    cardAsked(PlimMCP::PhoneCard{.id = id, .text = PlimWords::phrase("%@", text), .life = 300}).handle(host);
+  };
+  ask(1'000'001, "from before");
+  host.cards.back().at -= 40;
+  ask(1'000'002, "missed");
+  told(2);
+  leave(host, 1, "the peer is silent");
+  EXPECT_THAT(told(3).at("token of here"), testing::StartsWith("missed / "));
+  EXPECT_EQ(service.requests().size(), 3u) << "the other phone knows already";
 }
 
 /// As after a disk that did not answer: the phones in the file are neither forgotten nor written over.

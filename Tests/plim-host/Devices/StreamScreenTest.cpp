@@ -93,6 +93,32 @@ TEST_F(StreamScreenTest, WorksPrograms) {
   })) << value(mail);
 }
 
+/// As in a tunnel: the end of the press never comes.
+TEST_F(StreamScreenTest, AKeyRepeatsNoLongerThanItsPhoneIsHeard) {
+  TestApp app = TestApp::own("QtFields");
+  bringToFront(app);
+  host.meet(phone);
+  ASSERT_TRUE(phone.nextFrame());
+  const std::string mail = id(app, "AXTextField", "mail address");
+  tap(reader.properties(mail)->frame->center(), windows->displays().front().frame);
+  EXPECT_TRUE(eventually([&] { return reader.properties(mail)->focused; })) << host.log();
+  const std::string text(300, 'x');
+  phone.send(MessageKind::action, R"({"type":{"text":")" + text + R"("}})");
+  EXPECT_TRUE(eventually([&] { return value(mail) == text; })) << value(mail);
+
+  constexpr uint16_t backspace = 42;
+  key(backspace, true);
+  EXPECT_TRUE(eventually([&] { return value(mail) != text; }));
+  phone.hold(true);
+  std::string left;
+  EXPECT_TRUE(eventually([&] {
+    left = value(mail);
+    Base::pause(Base::monotonicClock(), 0.5);
+    return value(mail) == left;
+  }));
+  EXPECT_GT(left.size(), 200u);
+}
+
 struct AgentScreenTest : StreamScreenTest {
   AgentScreenTest() : StreamScreenTest(true) {}
 };

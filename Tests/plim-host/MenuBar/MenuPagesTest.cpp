@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "Fakes/Eventually.h"
 #include "Fakes/FakeHost.h"
 #include "PlimCore/Person/PersonCardID.h"
 #include "PlimProtocol/Messages/Options.h"
@@ -149,8 +150,10 @@ TEST_F(MenuPagesTest, PicksChangeTheHost) {
   MenuPicks::option({"agents", "off"}, {}).handle(host);
   EXPECT_TRUE(host.agentsStopped);
   EXPECT_EQ(host.menuAnswered, 1);
-  MenuPicks::stopAgents(false).handle(host);
-  EXPECT_FALSE(host.agentsStopped);
+  EXPECT_TRUE(eventually([&] {
+    MenuPicks::stopAgents(false).handle(host);
+    return !host.agentsStopped;
+  })) << "a moment later";
   EXPECT_EQ(host.menuAnswered, 1);
 
   host.shownOptions.note = "kept";

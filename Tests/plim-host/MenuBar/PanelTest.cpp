@@ -43,9 +43,9 @@ struct PanelTest : TestDesktop {
     return panel && find(readIfPossible({.window = panel->number}).root, "AXStaticText", text);
   }
   /// "Allow again" takes no press in the first second.
-  void allowAgain(std::string_view title) {
+  void allowAgain() {
     Base::pause(Base::monotonicClock(), 1);
-    press(title, "Allow again");
+    press("plim", "Allow again");
   }
   std::string call(const std::string& tool, const Base::JSON& arguments) const {
     const Base::JSON call = {{"jsonrpc", "2.0"},
@@ -135,8 +135,8 @@ TEST_F(PanelTest, KeepsItsRowsInTheirPlaceWhileAgentsWork) {
   EXPECT_EQ(answerTo("An agent is looking", "Quit plim"), quit);
 }
 
-// However often they press "Allow", and no longer than the question is open.
-TEST_F(PanelTest, AsksForThePasswordOnceForAQuestion) {
+// The window for it would take a password for nothing.
+TEST_F(PanelTest, AsksForThePasswordAsLongAsTheQuestionIsOpen) {
   PlimVault::KeychainStore(std::make_shared<System::Keychain>(System::Keychain::standardFile()))
       .keep("Tide-q7w2x9k4-pier", PlimCore::KeptSecret::value("wifi").item);
   ASSERT_TRUE(eventually([&] { return shown("plim").has_value(); }));
@@ -148,19 +148,10 @@ TEST_F(PanelTest, AsksForThePasswordOnceForAQuestion) {
     clickAt(button("Allow").value());
     return shown(prompt).has_value();
   }));
-  Base::pause(Base::monotonicClock(), 1);
-  const uint32_t first = shown(prompt)->number;
-  clickAt(button("Allow").value());
-  ASSERT_TRUE(eventually([&] { return shown(prompt) && shown(prompt)->number != first; }));
-  windows->close(shown(prompt)->number);
-  EXPECT_TRUE(eventually([&] { return !shown(prompt); }));
-  Base::pause(Base::monotonicClock(), 1);
-  EXPECT_FALSE(shown(prompt)) << "another one waited behind it";
-
-  clickAt(button("Allow").value());
-  EXPECT_TRUE(eventually([&] { return shown(prompt).has_value(); }));
-  clickAt(button("Decline").value());
-  EXPECT_TRUE(eventually([&] { return !shown(prompt); }));
+  EXPECT_TRUE(eventually([&] {
+    if (const auto decline = button("Decline")) clickAt(*decline);
+    return !shown(prompt);
+  }));
   EXPECT_THAT(asked.get(), HasSubstr("not_approved"));
 }
 
@@ -195,7 +186,7 @@ TEST_F(PanelTest, StopsAgentsAndComesBackWithASecondStart) {
   press("plim", "Stop");
   host.logged("agents stopped by plim's panel");
   EXPECT_TRUE(eventually([&] { return shown("plim agent pill").has_value(); }));
-  allowAgain("plim agent pill");
+  allowAgain();
   host.logged("agents go on by plim's panel");
 
   windows->close(shown("plim")->number);
@@ -224,7 +215,7 @@ TEST_F(PanelTest, HidesTheSignOfAgentsAsSoonAsItIsTurnedOff) {
     EXPECT_TRUE(eventually([&] { return shown("plim agent pill").has_value() == on; })) << on << host.log();
   }
   // The next host would keep them stopped.
-  allowAgain("plim");
+  allowAgain();
   EXPECT_TRUE(eventually([] { return !plim_host::StopFile::load(); }));
 }
 

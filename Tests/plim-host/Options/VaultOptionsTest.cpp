@@ -404,7 +404,9 @@ TEST_F(VaultOptionsTest, AChangedNoteReplacesOnlyWhatWasRead) {
   EXPECT_THAT(item("door-2").collections, testing::ElementsAre("home"));
 
   keep("0815", 2);
-  keep("0817", 1);  // a device that read nothing
+  sent.clear();
+  keep("0817", 1);  // a device that read nothing since the host began
+  EXPECT_THAT(sent, testing::Contains(HasSubstr("plim이 다시 시작해서")));
   EXPECT_EQ(text("door") + " " + text("door-2") + " " + text("door-3"), "0815 0816 0817");
 }
 
