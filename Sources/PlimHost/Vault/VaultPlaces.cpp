@@ -85,7 +85,9 @@ std::shared_ptr<PlimCore::SwitchStore> vaultStore(const VaultSources& sources,
   return std::make_shared<PlimCore::SwitchStore>(
       std::move(places), chosen,
       PlimCore::SwitchStore::Services{
-          std::make_shared<PlimVault::KeychainMoveNotes>(sources.keychain), [](const auto& later, const auto& earlier) {
+          std::make_shared<PlimVault::KeychainMoveNotes>(sources.keychain),
+          [](const auto& later, const auto& earlier) -> std::optional<PlimCore::StoredItem> {
+            if (!PlimFill::LoginMerge::isOne(later, earlier)) return std::nullopt;
             return PlimFill::LoginMerge::merged({earlier}, later, PlimCore::Policy::standard().vaultPreviousMax);
           }});
 }
