@@ -96,6 +96,10 @@ void refreshDigests(const PlimCore::SwitchStore& vault) {
   if (auto* store = dynamic_cast<PlimCore::DigestingStore*>(vault.current().store.get())) store->refresh();
 }
 
+void expectDigests(const PlimCore::SwitchStore& vault, SecretStore& copy) {
+  if (auto* store = dynamic_cast<PlimCore::DigestingStore*>(vault.current().store.get())) store->expect(copy);
+}
+
 void hideUsedAccounts(PlimCore::SecretStore& vault, const std::vector<PlimCore::VaultUse>& uses,
                       PlimCore::SeenSecrets& seen) {
   using Use = PlimCore::VaultUse;

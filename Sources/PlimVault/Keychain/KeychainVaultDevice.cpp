@@ -49,7 +49,18 @@ CryptoSealer KeychainVaultDevice::sealer() const {
 
 std::optional<VaultHeld> KeychainVaultDevice::load() { return recordOf<VaultHeld>(text(heldItem)); }
 void KeychainVaultDevice::save(const VaultHeld& now) { text(heldItem).write(Base::toJSON(now).encoded(exactly)); }
-void KeychainVaultDevice::forget() { text(heldItem).remove(); }
+void KeychainVaultDevice::forget() {
+  text(heldItem).remove();
+  std::filesystem::remove(stateFile());
+}
+
+std::optional<VaultState> KeychainVaultDevice::lastState() {
+  const std::optional<std::string> kept = Base::readFile(stateFile());
+  return kept ? std::optional(Base::fromJSON<VaultState>(Base::JSON::parse(*kept))) : std::nullopt;
+}
+void KeychainVaultDevice::keepState(const VaultState& state) {
+  Base::writeFile(stateFile(), Base::toJSON(state).encoded(exactly));
+}
 
 VaultMemory KeychainVaultDevice::memory(const std::string& vault) {
   return recordOf<VaultMemory>(text(memoryItem + vault)).value_or(VaultMemory());

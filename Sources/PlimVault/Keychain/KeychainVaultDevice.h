@@ -24,6 +24,8 @@ class KeychainVaultDevice : public VaultDevice {
   std::optional<VaultHeld> load() override;
   void save(const VaultHeld& held) override;
   void forget() override;
+  std::optional<VaultState> lastState() override;
+  void keepState(const VaultState& state) override;
   VaultMemory memory(const std::string& vault) override;
   void remember(const std::string& vault, const VaultMemory& memory) override;
   std::vector<VaultHeld> givenUp() override;
@@ -33,6 +35,8 @@ class KeychainVaultDevice : public VaultDevice {
 
  private:
   KeychainText text(const std::string& name) const { return deviceText(keychain_, name); }
+  /// Beside the keychain, which is written as a whole with each change. Nothing in it can be read without the keychain.
+  Base::Path stateFile() const { return keychain_->file().parent_path() / "shared-vault.json"; }
 
   const std::shared_ptr<const System::Keychain> keychain_;
 };
