@@ -38,6 +38,8 @@ void WebServer::serve(System::Stream& stream) {
     answer.headers.emplace("Content-Length", std::to_string(answer.body.size()));
     for (const auto& [name, value] : answer.headers) head += name + ": " + value + "\r\n";
     stream.write(head + "\r\n" + answer.body);
+    for (std::string rest; answer.promisesMore && readMore(stream, rest);) {
+    }
     stream.finish();
   } catch (const System::NetError&) {
   }

@@ -26,6 +26,7 @@ class WebServer {
     int status = 200;
     std::string body = {};
     std::map<std::string, std::string> headers = {};
+    bool promisesMore = false;  ///< which never comes, while the connection stays
   };
 
   /// Takes over a connection that asked for another protocol, and returns when it has ended.

@@ -409,9 +409,13 @@ void Hands::insert(const std::string& tab, const std::string& text) {
     Base::Monitor::Hold hold(monitor_);
     typed_[tab] = {field, before.string() ? *before.string() : ""};
   }
-  if (howItTakes(field) == "keys") {
+  const std::string takes = howItTakes(field);
+  if (takes == "keys" || takes == "parts") {
     checkPlace(field);
-    return pressAll(field, page, text);
+    std::string keys = text;
+    // A full part passes the keyboard on, and the next one may take a blank for a zero.
+    if (takes == "parts") std::erase(keys, ' ');
+    return pressAll(field, page, keys);
   }
   for (size_t at = 0; at <= text.size();) {
     const size_t end = std::min(text.find_first_of("\n\t", at), text.size());
@@ -444,7 +448,7 @@ void Hands::enter(const std::string& tab, PageObject& field, const std::string& 
 }
 
 std::string Hands::howItTakes(const PageObject& field) {
-  constexpr std::string_view ways[] = {"text", "boxes", "drawn", "keys", "away"};
+  constexpr std::string_view ways[] = {"text", "boxes", "drawn", "keys", "parts", "away"};
   const JSON answer = reader_.run(field, Scripts::takes);
   const std::string takes = answer.string() ? *answer.string() : "the page is changing";
   if (std::ranges::count(ways, takes) == 0) throw BrowserRefused(takes + ". Nothing was typed");
@@ -457,7 +461,7 @@ bool Hands::putInto(const PageObject& field, const std::string& page, const std:
   const std::string takes = howItTakes(field);
   if (takes == "away") return false;
   if (takes == "boxes" && isHidden) return reader_.run(field, Scripts::insertEach, {text}) == JSON(true);
-  if (takes == "keys" || takes == "boxes") {
+  if (takes == "keys" || takes == "parts" || takes == "boxes") {
     pressAll(field, page, text);
     return true;
   }

@@ -41,6 +41,19 @@ namespace PlimBrowserEngine::Scripts {
 /// view, and whether the frame is the page itself.
 inline constexpr std::string_view aim = R"(async function(toPress, sign) {)" PLIM_COVER PLIM_SIGN R"(
   if (!this.isConnected || !saysStill(this, sign)) return {gone: true};
+  // Whoever took the pointer would get the press wherever it is aimed, until somebody presses Escape.
+  const taker = page => {
+    try {
+      if (page.document.pointerLockElement) return page.document;
+    } catch {}  // of another site
+    return Array.from({length: page.length}, (_, number) => taker(page[number])).find(each => each);
+  };
+  const took = taker(top);
+  if (took) await new Promise(done => {
+    took.addEventListener('pointerlockchange', done, {once: true});
+    took.exitPointerLock();
+    setTimeout(done, 300);
+  });
   const whole = {width: innerWidth, top: window === window.top};
   // Whether another page is shown there.
   const isFrame = hit => {
@@ -191,11 +204,12 @@ inline constexpr std::string_view scrolled = R"(async function(dx, dy, before) {
 #undef PLIM_SCROLLER
 
 /// How what has the keyboard takes a text: as a whole ("text"), one sign for each box ("boxes"), by the browser's own
-/// hands ("drawn"), as single keys ("keys"), no more ("away"), or not at all: then the answer says why.
+/// hands ("drawn"), as single keys ("keys"), so for the parts of a date ("parts"), no more ("away"), or not at all:
+/// then the answer says why.
 inline constexpr std::string_view takes = R"(function() {
   if (!this.isContentEditable && this.getRootNode().activeElement !== this) return 'away';
   if (['date', 'month', 'week', 'time', 'datetime-local'].includes(this.type)) return 'keys';
-  if (this.isContentEditable && this.matches('[role=spinbutton]')) return 'keys';  // a part of a date
+  if (this.isContentEditable && (this.matches('[role=spinbutton]') || this.querySelector('[role=spinbutton]'))) return 'parts';
   if (this.maxLength === 1) return 'boxes';
   const fields = ['text', 'search', 'email', 'tel', 'url', 'number', 'password', 'textarea'];
   if (this.isContentEditable || fields.includes(this.type)) return 'text';

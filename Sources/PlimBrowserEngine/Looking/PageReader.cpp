@@ -194,7 +194,7 @@ bool PageReader::waitForWords(const std::string& tab) {
   constexpr std::string_view look = R"((async () => {
     const most = 4000, shows = () => !!document.body &&
       (document.body.innerText.trim() !== '' || !!document.querySelector('input,button,img,svg,canvas,video,iframe'))
-    if (!document.scripts.length || shows()) return false
+    if (!document.scripts.length) return false
     while (!shows() && performance.now() < most) await new Promise(done => setTimeout(done, 50))
     return shows()
   })())";

@@ -84,7 +84,7 @@ class PageReader {
   PageTree tree(const std::string& tab);
   /// Waits for the viewer of a document that is no page, and tells the agent how to read it.
   bool waitForViewer(const std::string& tab);
-  /// Waits for what the scripts of a new page draw, as long as it shows nothing at all. Whether something came.
+  /// Waits for what the scripts of a new page draw, as long as it shows nothing at all. Whether it shows something now.
   bool waitForWords(const std::string& tab);
   /// Asks the browser what elements are that say nothing in their page.
   SaidRoles ask(const std::vector<PageNode>& silent);

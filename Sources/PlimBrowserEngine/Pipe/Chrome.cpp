@@ -52,6 +52,9 @@ std::vector<std::string> arguments(const Base::Path& profile, const ChromeHost::
       "--disable-background-timer-throttling",
       "--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication",
       "--mute-audio",
+      // A page that wants to see the screen would wait for ever, and take no press until then: nobody sees the
+      // question.
+      "--use-fake-ui-for-media-stream=deny",
       "--no-pings",
       // Pages ask whether there is a mouse: without one their menus do not open.
       "--blink-settings=primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4",

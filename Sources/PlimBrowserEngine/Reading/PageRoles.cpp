@@ -109,6 +109,19 @@ const Table byType = {
     {"color", "AXColorWell"},
 };
 
+bool isInEditor(const Document& page, int element) {
+  for (int up = element; up >= 0; up = page.at(up).parent) {
+    if (auto editable = page.attribute(up, "contenteditable")) return *editable != "false";
+  }
+  return false;
+}
+
+/// Many pages give the links of their scripts no address. One with a name is a place that others lead to.
+bool isLink(const Document& page, int element) {
+  if (page.attribute(element, "href") || takesPress(page, element)) return true;
+  return !page.attribute(element, "name") && !page.attribute(element, "id") && !isInEditor(page, element);
+}
+
 /// A header or footer of an article or a section is none of the page.
 bool isOfPage(const Document& page, int element) {
   for (int up = page.at(element).parent; up >= 0; up = page.at(up).parent) {
@@ -121,6 +134,8 @@ bool isOfPage(const Document& page, int element) {
 }
 
 }  // namespace
+
+bool takesPress(const Document& page, int element) { return page.at(element).clickable && !isInEditor(page, element); }
 
 std::string_view pageRole(const Document& page, int element) {
   const std::string_view name = page.at(element).name;
@@ -137,7 +152,7 @@ std::string_view pageRole(const Document& page, int element) {
     if (!words.empty() && (words.front() == "presentation" || words.front() == "none")) return {};
   }
   if (name == "INPUT") return "AXTextField";
-  if (name == "A") return page.attribute(element, "href") ? "AXLink" : std::string_view();
+  if (name == "A") return isLink(page, element) ? "AXLink" : std::string_view();
   if (name == "HEADER") return isOfPage(page, element) ? "AXLandmarkBanner" : std::string_view();
   if (name == "FOOTER") return isOfPage(page, element) ? "AXLandmarkContentInfo" : std::string_view();
   if (name == "SELECT" &&

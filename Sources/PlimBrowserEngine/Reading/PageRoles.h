@@ -6,6 +6,9 @@ namespace PlimBrowserEngine {
 
 class Document;
 
+/// Whether its page listens for presses on it. The browser says so of all that stands in an editor, too.
+bool takesPress(const Document& page, int element);
+
 /// The role of an element of a page, named as on the desktop; empty for one that only holds others.
 std::string_view pageRole(const Document& page, int element);
 

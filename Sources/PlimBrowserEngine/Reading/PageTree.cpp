@@ -379,10 +379,10 @@ class Builder {
     out.push(std::move(node));
   }
 
-  /// A caption or a message is no part of the words beside it, however close they stand.
+  /// A caption, a message or a word to press is no part of the words beside it, however close they stand.
   static bool speaksForItself(const Document& page, int index) {
     const std::string_view role = page.attribute(index, "role").value_or("");
-    return page.at(index).name == "LABEL" || role == "alert" || role == "status";
+    return page.at(index).name == "LABEL" || role == "alert" || role == "status" || takesPress(page, index);
   }
 
   /// An element of the page's own making, which may have told the browser alone what it is.

@@ -79,6 +79,18 @@ void Downloads::event(const Connection::Event& event) {
   }
 }
 
+void Downloads::restarted() {
+  Base::Monitor::Hold hold(monitor_);
+  std::erase_if(all_, [&](const auto& each) {
+    const auto& [id, download] = each;
+    if (download.done || !download.broken.empty()) return false;
+    Base::removeFile(services_.folder / (id + ".crdownload"));
+    if (download.to) failed(download, "the browser ended");
+    return true;  // whoever saves it later is told
+  });
+  hold.changed();
+}
+
 void Downloads::failed(const Download& download, const std::string& why) {
   services_.note(download.tab, "the download for \"" + download.to->filename().string() + "\" was not saved: " + why);
 }

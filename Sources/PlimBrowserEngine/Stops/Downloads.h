@@ -33,6 +33,8 @@ class Downloads {
 
   void began(const std::string& id);
   void event(const Connection::Event& event);
+  /// Another browser runs: those that the one before had not loaded yet are lost.
+  void restarted();
   /// Gives the file its place, and waits a little for it. The tab's agent is told once the file is there, or that it is
   /// still coming. `by`: who chose that.
   void save(const std::string& id, const std::string& suggested, const std::string& tab, const std::string& by);

@@ -30,6 +30,8 @@ class Stops {
 
   const Base::Path& downloads() const { return downloads_.folder(); }
 
+  /// What the browser before was loading does not come any more.
+  void restarted() { downloads_.restarted(); }
   /// Notices what an event of the browser holds up; it never waits.
   void event(const Connection::Event& event);
   /// Waits until the tab is free to go on. Throws BrowserBlocked when it is not.

@@ -160,7 +160,7 @@ void Tabs::openAgain(const Tab& before) {
     it.owner = before.owner;
     it.who = before.who;
     it.asked = before.asked;
-    it.notes = before.notes;
+    it.notes.insert(it.notes.begin(), before.notes.begin(), before.notes.end());
     it.opener = before.opener;
     it.typed = before.typed;
     it.captcha.declined = before.captcha.declined;
@@ -215,13 +215,16 @@ void Tabs::note(const std::string& tab, std::string text) {
   // A page can bring about as many as it likes while no agent reads them.
   constexpr size_t most = 20;
   static const std::string before = "more happened before than is told here";
-  with(tab, [&](Tab& it) {
-    std::erase(it.notes, text);
-    it.notes.push_back(std::move(text));
-    if (it.notes.size() <= most) return;
-    it.notes.erase(it.notes.begin(), it.notes.end() - most);
-    it.notes.front() = before;
-  });
+  const auto addTo = [&](std::vector<std::string>& notes) {
+    std::erase(notes, text);
+    notes.push_back(std::move(text));
+    if (notes.size() <= most) return;
+    notes.erase(notes.begin(), notes.end() - most);
+    notes.front() = before;
+  };
+  if (with(tab, [&](Tab& it) { addTo(it.notes); })) return;
+  Base::Monitor::Hold hold(monitor_);
+  if (const auto lost = lost_.find(tab); lost != lost_.end()) addTo(lost->second.notes);
 }
 
 bool Tabs::until(const std::string& tab, double seconds, const std::function<bool(const Tab&)>& holds) {
@@ -369,7 +372,7 @@ void Tabs::take(const std::string& target, const std::string& tab, const std::op
       call("", "Target.attachToTarget", {{"targetId", target}, {"flatten", true}}).textAt("sessionId").value_or("");
   {
     Base::Monitor::Hold hold(monitor_);
-    lost_.erase(tab);
+    const auto lost = lost_.extract(tab);
     const auto from = tabs_.find(opener.value_or(""));
     const PlimCore::Actor* by = PlimCore::Actor::current.get();
     tabs_[tab] = Tab{.id = tab,
@@ -382,6 +385,7 @@ void Tabs::take(const std::string& target, const std::string& tab, const std::op
                      .used = ++uses_,
                      .usedAt = Base::systemWallClock().since1970(),
                      .opener = opener};
+    if (lost) tabs_[tab].notes = lost.mapped().notes;
   }
   call(session, "Page.enable", {});
   // Each tab works as if it were in front: one that is hidden takes seconds for a click.

@@ -73,6 +73,7 @@ class Tabs {
   bool with(const std::string& tab, const std::function<void(Tab&)>& work);
   /// A copy. Throws BrowserTabLost when it is gone.
   Tab at(const std::string& tab);
+  /// Tells the tab's agent something with the next result; for one that is gone, once it is opened again.
   void note(const std::string& tab, std::string text);
   /// Whether its page has asked to be printed since this was asked last.
   bool printed(const std::string& tab);
@@ -117,6 +118,7 @@ class Tabs {
     PlimCore::BrowserTabLost::Why why;
     std::optional<std::string> page;
     std::optional<std::string> opener = {};
+    std::vector<std::string> notes = {};  ///< that came since
   };
 
   struct HandedOver {

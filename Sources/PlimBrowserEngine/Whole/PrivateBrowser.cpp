@@ -150,6 +150,7 @@ PrivateBrowser::~PrivateBrowser() {
 
 void PrivateBrowser::started(Connection& connection) {
   tabs_.restarted();
+  stops_.restarted();
   const double wait = services_.policy.browserCallTimeout;
   Base::makeFolders(stops_.downloads(), 0700);
   connection.call("Target.setDiscoverTargets", {{"discover", true}}, "", wait);

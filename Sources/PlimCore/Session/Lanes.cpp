@@ -1,5 +1,7 @@
 #include "PlimCore/Session/Lanes.h"
 
+#include "PlimCore/Session/CallOrder.h"
+
 namespace PlimCore {
 
 Lanes::Turn::Turn(Lanes& lanes, Lane lane, ActionName action, std::optional<double> longest)
@@ -8,6 +10,7 @@ Lanes::Turn::Turn(Lanes& lanes, Lane lane, ActionName action, std::optional<doub
   arrived_ = lanes.clock_.now();
   Queue& queue = lanes.queues_[lane_];
   work_ = queue.insert(queue.end(), {action, std::nullopt});
+  CallOrder::Place::entered();
   auto first = [&] { return work_ == queue.begin(); };
   bool came = longest ? hold.wait(lanes.clock_, arrived_ + *longest, first) : hold.wait(first);
   began_ = lanes.clock_.now();

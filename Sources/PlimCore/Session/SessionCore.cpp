@@ -9,6 +9,8 @@
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/HiddenInput.h"
 #include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Session/CallOrder.h"
+#include "PlimCore/Session/CallTakenBack.h"
 #include "PlimCore/Settings/CorePolicy.h"
 #include "PlimCore/Shell/TerminalInput.h"
 
@@ -222,7 +224,13 @@ std::shared_ptr<ShellJob> SessionCore::performUnless(const std::stop_token& stop
   const Base::StoppingAlsoWith stopping(stopped);
   const bool isAtScreen = surfaceOf(request.action, request.workplace()) == AgentSurface::screen;
   const Step step(*this, isAtScreen);
-  std::shared_ptr<ShellJob> job = perform(request, quietly, yes);
+  std::shared_ptr<ShellJob> job;
+  try {
+    job = perform(request, quietly, yes);
+  } catch (const AgentStopped&) {
+    if (stopped.stop_requested() || !request.by.holds()) throw;
+    throw CallTakenBack();
+  }
   if (!stopped.stop_requested()) return job;
   if (job) services_.sink.endCommands();  // it began after the others were ended
   throw AgentStopped();
@@ -386,6 +394,7 @@ SessionCore::Answer SessionCore::ask(const Request& request, const Decision& dec
   if (decision.forSecrets && question.leaving.empty() && filter.held(action, by, placeOf)) {
     return Yes{{std::move(question)}, true};
   }
+  CallOrder::Place::entered();
   try {
     Confirmation answer = services_.confirmer.confirm(question, summary);
     if (answer == Confirmation::no) return Admission{Admission::NotApproved()};

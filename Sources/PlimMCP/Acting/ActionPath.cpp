@@ -10,6 +10,7 @@
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
+#include "PlimCore/Session/CallOrder.h"
 #include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimCore/Shared/StillOpen.h"
 #include "PlimMCP/Acting/PasswordCheck.h"
@@ -248,6 +249,7 @@ bool endsApp(CoreRunner& runner, const Wanted& wanted) {
 }
 
 Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted) {
+  PlimCore::CallOrder::Place::follow();
   ScreenTask* const* task = ScreenTask::current.get();
   if (task && PlimCore::surfaceOf(wanted.action, wanted.workplace) == AgentSurface::screen) {
     (*task)->step(wanted.action.name());
@@ -308,8 +310,6 @@ ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Pe
                                .before = done.before,
                                .replaced = wanted.replaced,
                                .ways = done.ways});
-  const JSON* after = result.structured["after"];
-  if (started && after && after->textAt("bundle_id") == started) runner.starts.shown(*started);
   noteForTrails(runner, call, wanted.action, wanted.workplace, done.typed, result);
   result = notingParts(runner, wanted.action, wanted.password, std::move(result));
   return followedByKey(runner, call.caller, wanted.action, noting(done.waited, std::move(result)));

@@ -14,7 +14,19 @@
 #include "PlimMCP/Vault/KeyReach.h"
 
 namespace PlimMCP {
+namespace {
+
+/// Whether the tool does no more than act. Commands run side by side.
+bool acts(std::string_view tool) {
+  const std::optional<PlimCore::ActionName> action = ToolCatalog::action(tool);
+  return tool == "batch" || (action && *action != PlimCore::ActionName::shell);
+}
+
+}  // namespace
+
 ToolResult AgentTools::run(const std::string& name, const JSON::Object& arguments, const Caller& caller) {
+  PlimCore::CallOrder::Place place(order_, caller.identity, acts(name) && !caller.identity.empty());
+  auto inOrder = PlimCore::CallOrder::Place::current.with(&place);
   auto bound = PlimCore::Actor::current.with(caller.actor(door));
   ScreenTask task(*this, caller);
   auto own = ScreenTask::current.with(&task);

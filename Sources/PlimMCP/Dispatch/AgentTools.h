@@ -1,5 +1,6 @@
 #pragma once
 
+#include "PlimCore/Session/CallOrder.h"
 #include "PlimMCP/Runner/CoreRunner.h"
 
 namespace PlimMCP {
@@ -13,6 +14,8 @@ class AgentTools : public CoreRunner {
 
  private:
   ToolResult dispatch(const Call& call);
+
+  PlimCore::CallOrder order_{clock};
 };
 
 }  // namespace PlimMCP

@@ -4,6 +4,7 @@
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Secrets/SecretErrors.h"
+#include "PlimCore/Session/CallTakenBack.h"
 #include "PlimCore/Session/Interfaces.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimCore/Shared/StillOpen.h"
@@ -29,6 +30,7 @@ struct Code {
 /// The errors whose own words are the whole message.
 constexpr Code codes[] = {{is<PlimCore::CannotAsk>, "denied"},
                           {is<PlimCore::AgentStopped>, "denied"},
+                          {is<PlimCore::CallTakenBack>, "cancelled"},
                           {is<PlimCore::HandsOff>, "person_only"},
                           {is<PlimCore::PermissionMissing>, "permission_missing"},
                           {is<PlimCore::FocusChanged>, "focus_changed"},

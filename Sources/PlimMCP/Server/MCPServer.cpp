@@ -8,6 +8,7 @@
 #include "Base/Text/Text.h"
 #include "Base/Threads/Task.h"
 #include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Session/CallOrder.h"
 #include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimCore/Texts/AgentText.h"
 
@@ -216,6 +217,7 @@ std::string MCPServer::call(const Asked& asked, bool isNewer) const {
   }
   const auto connection = PlimCore::CallClient::gone.with(Base::currentStop());
   const auto scope = Base::stoppingWith(running.stop());
+  const auto number = PlimCore::CallOrder::number.with(id.number());
   ToolResult result = runner_.run(*name, objectOr(params.find("arguments"), none), named);
   return answerOf(id, result.encoded());
 }

@@ -72,6 +72,17 @@ Action click(Targets& targets, const JSON::Object& arguments) {
   return {Action::Click{std::move(at), button, integer("count", arguments).value_or(1)}};
 }
 
+/// Agents name a place, as for a click, and the text would go elsewhere.
+void refusePlace(std::string_view tool, const JSON::Object& arguments) {
+  for (std::string_view key : {"target", "element"}) {
+    const JSON* place = arguments.find(key);
+    if (!place || place->isNull() || arguments.textAt(key) == ElementID::focused) continue;
+    throw ArgumentError(
+        std::string(tool) + " takes no " + std::string(key) +
+        ": it goes to what has the keyboard. Nothing was sent; click the place first, or use set_value");
+  }
+}
+
 /// "cmd+shift+a"; a plus at the end is the plus key.
 KeyCombo combo(const JSON::Object& arguments) {
   std::string given = string("key", arguments);
@@ -206,8 +217,9 @@ Action attachFile(const JSON::Object& arguments) {
 
 Action scroll(Targets& targets, const JSON::Object& arguments) {
   Target at = targets.read("target");
-  double dx = number("dx", arguments).value_or(0);
-  return {Action::Scroll{std::move(at), dx, number("dy", arguments).value_or(0)}};
+  const std::optional<double> dx = number("dx", arguments), dy = number("dy", arguments);
+  if (!dx && !dy) throw ArgumentError("scroll needs dy or dx, in points; " + sent(arguments));
+  return {Action::Scroll{std::move(at), dx.value_or(0), dy.value_or(0)}};
 }
 
 Action drag(Targets& targets) {
@@ -220,8 +232,10 @@ Action actionOf(ActionName name, Targets& targets, const JSON::Object& arguments
     case ActionName::click:
       return click(targets, arguments);
     case ActionName::type:
+      refusePlace("type", arguments);
       return {Action::Type{string("text", arguments)}};
     case ActionName::key:
+      refusePlace("key", arguments);
       return {Action::Key{combo(arguments)}};
     case ActionName::scroll:
       return scroll(targets, arguments);

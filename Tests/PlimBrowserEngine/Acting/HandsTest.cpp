@@ -265,13 +265,13 @@ TEST_F(HandsTest, TypesADateThatIsShownInParts) {
       `<span role=spinbutton aria-label=${part} tabindex=0 contenteditable>--</span>`)
     for (const each of document.querySelectorAll('span')) each.onbeforeinput = e => {
       e.preventDefault()
-      if (!/^[0-9]$/.test(e.data)) return
-      each.textContent = each.textContent.replace('--', '') + e.data
+      if (!/^[0-9 ]$/.test(e.data)) return
+      each.textContent = each.textContent.replace('--', '') + Number(e.data)
       document.title = [...document.querySelectorAll('span')].map(it => it.textContent).join('/')
       if (each.textContent.length === 2 && each.nextElementSibling) each.nextElementSibling.focus()
     }</script>)html");
   click("Month");
-  browser->type("03091990", "m1");
+  browser->type("03/09 1990", "m1");
   EXPECT_EQ(title(), "03/09/1990");
 }
 
@@ -400,6 +400,24 @@ TEST_F(HandsTest, WaitsForWhatFadesOut) {
   click("Choose");
   EXPECT_EQ(refusal([&] { click("Save"); }), "done");
   EXPECT_EQ(title(), "saved");
+}
+
+/// Both would keep every later press of the agent from the page.
+TEST_F(HandsTest, PressesOnAfterAPageWantedThePointerOrTheScreen) {
+  serve("/inner", R"html(<button onclick="document.body.requestPointerLock().then(() => top.document.title = 'held')">
+    Inside</button>)html");
+  show(R"html(<title>-</title><button onclick="document.title = 'counted'">Count</button><iframe src=/inner></iframe>
+    <button onclick="document.body.requestPointerLock().then(() => document.title = 'held')">Hold</button>
+    <button onclick="navigator.mediaDevices.getDisplayMedia().catch(error => document.title = error.name)">Share
+    </button>)html");
+  ASSERT_TRUE(eventually([&] { return outline().find("Inside") != std::string::npos; }));
+  for (const auto& [wish, answer] :
+       {std::pair("Hold", "held"), std::pair("Inside", "held"), std::pair("Share", "NotAllowedError")}) {
+    click(wish);
+    EXPECT_TRUE(eventually([&] { return title() == answer; }, std::chrono::seconds(5))) << wish << ": " << title();
+    EXPECT_EQ(refusal([&] { click("Count"); }), "done");
+    EXPECT_EQ(title(), "counted");
+  }
 }
 
 }  // namespace

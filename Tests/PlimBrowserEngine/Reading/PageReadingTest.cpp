@@ -61,6 +61,18 @@ TEST_F(PageReadingTest, ReadsControlsThatAPageDrawsItself) {
   }
 }
 
+TEST_F(PageReadingTest, TellsWordsApartThatArePressedOneByOne) {
+  show(
+      R"html(<title>-</title><p><span>Edit</span> <span>Remove</span></p><p><a>Open</a> <a>Close</a></p><div>See <a>More</a></div>
+    <div role=textbox aria-label=Note contenteditable>So <span>it</span> <a>is</a></div>
+    <script>for (const each of document.querySelectorAll('p > *')) each.onclick = () => { document.title = each.innerText }</script>)html");
+  EXPECT_THAT(outline(), AllOf(HasSubstr("\"Note\" = \"So it is\""), HasSubstr("AXLink \"More\"")));
+  for (const char* word : {"Remove", "Edit", "Close", "Open"}) {
+    click(word);
+    EXPECT_EQ(browser->focus("m1")->window, word);
+  }
+}
+
 TEST_F(PageReadingTest, WaitsForWhatAPageDrawsByItself) {
   show("<div id=app></div><script>setTimeout(() => { app.textContent = 'Orders' }, 700)</script>");
   EXPECT_THAT(outline(), HasSubstr("Orders"));

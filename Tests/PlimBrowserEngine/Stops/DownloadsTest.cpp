@@ -71,4 +71,20 @@ TEST_F(DownloadsTest, TellWhenTheyBreakOff) {
   EXPECT_THAT(heard, testing::Each(testing::Not(HasSubstr("download saved"))));
 }
 
+TEST_F(DownloadsTest, TellWhenTheBrowserEndedBefore) {
+  WebServer slow([](const auto&) {
+    return WebServer::Answer{.body = std::string(99'000, 'x'),
+                             .headers = {{"Content-Type", "application/zip"}, {"Content-Length", "9000000"}},
+                             .promisesMore = true};
+  });
+  show("<a href='" + slow.address() + "/all.zip'>Get</a>");
+  click("Get");
+  EXPECT_TRUE(hears("downloading to")) << testing::PrintToString(heard);
+  kill(process(), SIGKILL);
+  ASSERT_TRUE(eventually([&] { return browser->list().empty(); }));
+  show("<p>again</p>");
+  EXPECT_THAT(notes(), ElementsAre("the download for \"all.zip\" was not saved: the browser ended"));
+  EXPECT_TRUE(std::filesystem::is_empty(folder / "browser-downloads"));
+}
+
 }  // namespace

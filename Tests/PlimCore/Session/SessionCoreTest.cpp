@@ -10,6 +10,7 @@
 #include "Fakes/FakeSession.h"
 #include "PlimCore/Filter/RuleFilter.h"
 #include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Session/CallTakenBack.h"
 #include "PlimCore/Vault/DigestingStore.h"
 #include "PlimCore/Vault/MemoryStore.h"
 
@@ -326,6 +327,12 @@ TEST(SessionCore, StoppingAgentsEndsWhatIsUnderWay) {
   session.core.stopAgents(false);
   session.sink.onPerform = {};
   EXPECT_EQ(session.core.submit(request(type("x"))), allow);
+}
+
+TEST(SessionCore, SaysNotThatThePersonStoppedWhatItsClientTookBack) {
+  FakeSession session;
+  session.sink.onPerform = [](const Action&) { throw AgentStopped(); };  // as whoever types sees a stop of any kind
+  EXPECT_THROW(session.core.submit(request(type("a long text"))), CallTakenBack);
 }
 
 /// A command that had ended before the stop is not read after it.

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "Fakes/Eventually.h"
 #include "Fakes/FakeRunner.h"
 #include "PlimMCP/Calls/CallLog.h"
 #include "PlimMCP/Runner/ResultPass.h"
@@ -45,6 +46,35 @@ TEST(AgentTools, TakesAnApplicationByItsNameEverywhere) {
   std::vector<std::string> roads;
   for (const auto& each : fake.session.sink.performed()) roads.push_back(each.road);
   EXPECT_EQ(roads, (std::vector<std::string>{"desktop.gimp", "desktop.gimp", "unknown"}));
+}
+
+/// Each of them comes on a connection of its own, and the first may have more to look at before it acts.
+TEST(AgentTools, ActInTheOrderOfTheCalls) {
+  struct SlowAtFirst : FakeObserver {
+    std::optional<std::string> workplace(const PlimCore::Action& action, const App& said) override {
+      if (action.as<PlimCore::Action::Type>()->text == "1") eventually(othersHaveCome);
+      return said;
+    }
+    std::function<bool()> othersHaveCome;
+  } observer;
+  FakeRunner fake;
+  fake.services.note = {};
+  fake.services.calls = {};
+  fake.services.observer = &observer;
+  fake.caller.identity = "agent";
+  CoreRunner& tools = fake.runner();
+  std::atomic<bool> hasFirst = false;
+  observer.othersHaveCome = [&] {
+    hasFirst = true;
+    return fake.session.clock.waitsUntil() > 0 || !fake.session.sink.performed().empty();
+  };
+  Base::Task first("first", [&] { tools.run("type", {{"text", "1"}, {"app", "org.x"}}, fake.caller); });
+  ASSERT_TRUE(eventually([&] { return hasFirst.load(); }));
+  tools.run("type", {{"text", "2"}, {"app", "org.x"}}, fake.caller);
+  first.join();
+  std::string typed;
+  for (const auto& each : fake.session.sink.performed()) typed += each.action.as<PlimCore::Action::Type>()->text;
+  EXPECT_EQ(typed, "12");
 }
 
 TEST(AgentTools, TellsWhenAnAgentReads) {

@@ -5,6 +5,7 @@
 #include "PlimCore/Admission/Lane.h"
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Secrets/SecretErrors.h"
+#include "PlimCore/Session/CallTakenBack.h"
 #include "PlimMCP/Tools/ToolArguments.h"
 
 using namespace PlimCore;
@@ -26,6 +27,8 @@ TEST(Failure, EachErrorHasItsCode) {
   EXPECT_EQ(codeOf(TargetError(Kind::covered, "x")), "covered");
   EXPECT_EQ(codeOf(TargetError(Kind::uncertain, "x")), "uncertain");
   EXPECT_EQ(codeOf(HandsOff("x")), "person_only");
+  EXPECT_EQ(codeOf(AgentStopped()), "denied");
+  EXPECT_EQ(codeOf(CallTakenBack()), "cancelled");
   EXPECT_EQ(codeOf(PermissionMissing("x")), "permission_missing");
   EXPECT_EQ(codeOf(FocusChanged("x", {}, 0)), "focus_changed");
   EXPECT_EQ(codeOf(NotInFront("x", "y", 0)), "focus_changed");

@@ -39,10 +39,18 @@ TEST(ToolArguments, TellWhatIsWrongWithAnArgument) {
        {"type", R"({"text":5})", "text is text, not a number"},
        {"type", R"({"text":null})", "text is text, not null"},
        {"type", R"({"text":false})", "text is text, not true or false"},
+       {"type", R"({"text":"a","target":{"element":"s3.e1"}})",
+        "type takes no target: it goes to what has the keyboard. Nothing was sent; click the place first, or use "
+        "set_value"},
+       {"key", R"({"key":"a","element":"s3.e1"})",
+        "key takes no element: it goes to what has the keyboard. Nothing was sent; click the place first, or use "
+        "set_value"},
        {"click", R"({"element":"s3.e1","count":2.5})", "count is a whole number"},
        {"click", R"({"element":"s3.e1","count":1e300})", "count is a whole number"},
        {"click", R"({"element":"s3.e1","count":"2"})", "count is a number"},
        {"scroll", R"({"element":"s3.e1","dy":"2"})", "dy is a number"},
+       {"scroll", R"({"element":"s3.e1","direction":"down"})",
+        "scroll needs dy or dx, in points; the call sent direction, element"},
        {"open_url", R"({"url":"example.com"})", "url needs a scheme, like https://"},
        {"menu", R"({"path":["File",1]})", "path is a list of menu titles"},
        {"menu", R"({"path":[]})", "path is a list of menu titles"},

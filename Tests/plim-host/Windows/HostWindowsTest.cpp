@@ -184,6 +184,20 @@ struct HostWindowsTest : TestDesktop {
     keys({"Tab", "Return"});
     EXPECT_TRUE(goes(form));
   }
+  /// After a failure Return tries again, and throws nothing away.
+  void keepAgain(VaultWindows& vault) {
+    std::atomic<int> tries = 0;
+    vault.ask(KeepForm::ofNew({}, {}, PlimWords::Lang::en, [&](const PlimProtocol::KeepValue&, const Reply& reply) {
+      reply(++tries == 1 ? Outcome{false, "The disk is full"} : Outcome{});
+    }));
+    const Desktop::Window form = front("plim vault");
+    keys({"d", "Tab", "x", "Tab", "Tab", "space"});
+    expectText(form, "disk is full");
+    keys({"Return"});
+    EXPECT_TRUE(goes(form));
+    EXPECT_EQ(tries, 2);
+  }
+
   /// So many windows of this program show, and all stay out of pictures.
   void expectHidden(size_t count) {
     std::vector<Desktop::Window> own;
@@ -311,6 +325,7 @@ TEST_F(HostWindowsTest, ShowReviewAlertsUntilTheyAreClosed) {
     typeWords(own->vaultWindows());
     lookIntoTheVault(own->vaultWindows());
     writeANote(own->vaultWindows());
+    keepAgain(own->vaultWindows());
     workTab(own->browserWindows(PlimWords::Lang::en));
     setUp(own->guideWindows());
     own->end();

@@ -209,6 +209,7 @@ void KeepDialog::send(const VaultCommand& keeping) {
       cancel_->setText(toQt(form_->text("닫기")));
     } else {
       wait(false);
+      keep_->setFocus();  // which "Cancel" got meanwhile
     }
     setParagraph(*problem_, outcome.said);
     problem_->show();
