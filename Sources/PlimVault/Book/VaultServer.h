@@ -65,7 +65,7 @@ class VaultDevice {
   /// With the state.
   virtual void forget() = 0;
 
-  /// The vault as the server showed it last, for when it cannot be asked.
+  /// The vault as the server showed it last, for when it cannot be asked. It need not outlive the person's login.
   virtual std::optional<VaultState> lastState() = 0;
   virtual void keepState(const VaultState& state) = 0;
 

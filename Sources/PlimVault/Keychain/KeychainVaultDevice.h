@@ -35,8 +35,6 @@ class KeychainVaultDevice : public VaultDevice {
 
  private:
   KeychainText text(const std::string& name) const { return deviceText(keychain_, name); }
-  /// Beside the keychain, which is written as a whole with each change. Nothing in it can be read without the keychain.
-  Base::Path stateFile() const { return keychain_->file().parent_path() / "shared-vault.json"; }
 
   const std::shared_ptr<const System::Keychain> keychain_;
 };
