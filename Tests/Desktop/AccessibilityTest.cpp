@@ -127,6 +127,21 @@ two
   EXPECT_FALSE(accessibility->application(getpid()));
 }
 
+/// Its name is the page's title.
+TEST_F(AccessibilityTest, ReadsATextThatIsAPageOfAWizard) {
+  TestApp app("/usr/bin/python3", {"-c", R"(import gi
+gi.require_version("Gtk", "3.0")
+from gi.repository import Gtk
+wizard = Gtk.Assistant(default_height=300)
+page = Gtk.Label(label="Apply removes all accounts.")
+wizard.append_page(page)
+wizard.set_page_title(page, "Finish")
+wizard.set_page_type(page, Gtk.AssistantPageType.CONFIRM)
+wizard.show_all()
+Gtk.main())"});
+  find(root(app), "AXStaticText", "Apply removes all accounts.");
+}
+
 TEST_F(AccessibilityTest, SetsAFieldThatFillsItselfWhenItIsEmptied) {
   TestApp app = TestApp::own("QtFields");
   const Element application = root(app);

@@ -70,6 +70,15 @@ int main(int count, char** arguments) {
     size->addItems({"A4", "A5"});
     inside->addRow("Size", size);
     inside->addRow("Copies", new QSpinBox);
+    // A field that is taken when the keyboard leaves it.
+    auto* day = new QLineEdit("Monday");
+    day->setProperty("taken", day->text());
+    QObject::connect(day, &QLineEdit::editingFinished, [day] { day->setProperty("taken", day->text()); });
+    inside->addRow("Day", day);
+    auto* order = new QPushButton("Order");
+    QObject::connect(order, &QPushButton::clicked,
+                     [&window, day] { window.setWindowTitle("For " + day->property("taken").toString()); });
+    inside->addRow(order);
     form->addRow(paper);
   }
 

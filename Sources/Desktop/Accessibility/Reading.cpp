@@ -415,6 +415,10 @@ class Job : public std::enable_shared_from_this<Job> {
   /// Elements without a title may have a description, or another element that names them.
   void nameFromElsewhere() {
     useName();
+    if (mayNameItsPage()) {
+      next_ = &Job::useWords;
+      return askWords();
+    }
     const Properties& properties = it_.properties;
     if (!properties.title.empty() && detail_ != Detail::full) return;
     if (it_.role == ATSPI_ROLE_TABLE_CELL && it_.children.empty() && toolkit() == Toolkit::gtk3) return askTick();
@@ -425,6 +429,18 @@ class Job : public std::enable_shared_from_this<Job> {
     if (!named || !properties.title.empty()) return;
     ask(Bus::getRelationSet, nullptr,
         [](Job& job, Code, GVariant* values) { job.labels_ = Values::related(values, ATSPI_RELATION_LABELLED_BY); });
+  }
+
+  /// A text that is a whole page of a wizard of GTK 3 has the page's title as its name. It is higher than that needs.
+  bool mayNameItsPage() const {
+    constexpr double manyLines = 60;
+    const std::optional<Rectangle>& frame = it_.properties.frame;
+    return it_.role == ATSPI_ROLE_LABEL && toolkit() == Toolkit::gtk3 && frame && frame->height > manyLines;
+  }
+
+  void useWords() {
+    if (!words_.empty()) it_.properties.title = std::move(words_);
+    labelled();
   }
 
   /// In lists of GTK 3 a box to tick is a cell without words, told from others by what can be done with it.

@@ -274,8 +274,10 @@ void HostSink::click(const Action::Click& click) {
   if (!click.at.element()) return services_.input.perform({click});
   const std::string& id = click.at.element()->id;
   bringIntoSight(id);
-  std::optional<Desktop::Point> point;
-  press(id, [&] { return !(point = plim_host::click(services_.reader, id, click.button, click.count)); });
+  // A click beside an open list only closes it.
+  const bool isOpen = !services_.windows.openMenus().empty();
+  std::optional<Desktop::Point> point = isOpen ? std::nullopt : buttonToClick(services_.reader, id);
+  if (!point) press(id, [&] { return !(point = plim_host::click(services_.reader, id, click.button, click.count)); });
   if (!point) return;
   logLine("ax: " + id + " not pressed; clicking its center");
   services_.input.perform({Action::Click{reach(id, *point), click.button, click.count}});
@@ -326,6 +328,9 @@ void HostSink::setValue(const Action::SetValue& set) {
 void HostSink::setValue(const Action::SetValue& set, bool staysBehind) {
   std::optional<TypedField> field = focusTypedField(services_.reader, set.element, set.value);
   if (!field) {
+    if (const auto place = fieldToClick(services_.reader, set.element)) {
+      services_.input.perform({Action::Click{reach(set.element, *place), PlimCore::MouseButton::left, 1}});
+    }
     try {
       return plim_host::setValue(services_.reader, set.element, set.value, staysBehind);
     } catch (const ChoiceNotTaken&) {

@@ -31,6 +31,7 @@
 #include "PlimHost/Windows/KeyboardWatch.h"
 #include "PlimHost/Windows/OwnProgram.h"
 #include "PlimHost/Windows/WindowCatalog.h"
+#include "System/Processes/Programs.h"
 
 namespace plim_host {
 namespace {
@@ -79,6 +80,19 @@ std::optional<std::string> HostObserver::applicationCalled(const std::string& na
 }
 
 bool HostObserver::isRunning(const std::string& app) { return services_.apps.withId(app).has_value(); }
+
+bool HostObserver::hasEnded(const std::string& app) {
+  if (isRunning(app)) return false;
+  Base::Monitor::Hold hold(monitor_);
+  return !front_ || front_->id != app || System::programOf(*front_->pid).empty();
+}
+
+void HostObserver::noteFront() {
+  std::optional<Desktop::App> front = services_.apps.front();
+  if (!front || !front->pid) return;
+  Base::Monitor::Hold hold(monitor_);
+  front_ = std::move(front);
+}
 
 std::vector<PlimMCP::RunningApp> HostObserver::apps() {
   std::vector<PlimMCP::RunningApp> apps;
@@ -142,10 +156,12 @@ std::optional<PlimCore::AXFocus> HostObserver::settledFocus(const App& expect, c
 }
 
 std::optional<PlimCore::Glance> HostObserver::glance(const std::optional<std::string>& target) {
+  noteFront();
   return plim_host::glance(services_.reader, target);
 }
 
 std::optional<PlimCore::Glance> HostObserver::quickGlance(const std::optional<std::string>& target) {
+  noteFront();
   return plim_host::glance(services_.reader, target, false);
 }
 

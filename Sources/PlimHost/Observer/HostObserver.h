@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Base/Threads/Monitor.h"
+#include "Desktop/Apps/Apps.h"
 #include "PlimHost/Capture/TextBook.h"
 #include "PlimMCP/Runner/Observer.h"
 
@@ -46,6 +48,7 @@ class HostObserver : public PlimMCP::Observer {
   std::optional<std::string> applicationCalled(const std::string& name) override;
   std::vector<PlimMCP::RunningApp> apps() override;
   bool isRunning(const std::string& app) override;
+  bool hasEnded(const std::string& app) override;
   std::vector<PlimMCP::InstalledScriptable> scriptableApps() override;
   PlimMCP::Capture capture(const PlimMCP::ShotSource& source, const std::optional<PlimCore::AXNode::Rect>& region,
                            int64_t longEdge) override;
@@ -69,8 +72,12 @@ class HostObserver : public PlimMCP::Observer {
   const PlimCore::Policy& policy() const;
 
  private:
+  void noteFront();
+
   const Services services_;
   TextBook texts_;
+  Base::Monitor monitor_;
+  std::optional<Desktop::App> front_ GUARDED_BY(monitor_);  // at the last glance
 };
 
 }  // namespace plim_host

@@ -9,6 +9,7 @@
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Person/PersonPrompt.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Shared/Errors.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/Nodes.h"
 #include "PlimHost/Reader/Surroundings.h"
@@ -78,6 +79,23 @@ Desktop::Point uncoveredCenter(AXReader& reader, const AXReader::Live& live, con
   if (!canShowAt(windows, owner.pid.value_or(0), point)) throw AXFailure::noFrame(id);
   ScreenOwner(windows, reader.services().apps).checkUncovered(point, owner.pid.value_or(0), id);
   return point;
+}
+
+/// Whether the element lies in the window with the keyboard; gives its application.
+std::optional<Desktop::Element> activeApplication(AXReader& reader, const Desktop::Element& element) {
+  const Desktop::App owner = reader.owner(element);
+  const auto application = isInFront(reader, owner) ? reader.application(owner) : std::nullopt;
+  const auto window = application ? reader.accessibility().focusedWindow(*application).value : std::nullopt;
+  return window && reader.accessibility().windowAround(element) == *window ? application : std::nullopt;
+}
+
+/// Missing where a pointer does not reach it.
+std::optional<Desktop::Point> placeOf(AXReader& reader, const AXReader::Live& live, const std::string& id) {
+  try {
+    return uncoveredCenter(reader, live, id);
+  } catch (const PlimCore::AgentError&) {
+    return std::nullopt;
+  }
 }
 
 }  // namespace
@@ -308,6 +326,29 @@ void setValue(AXReader& reader, const std::string& id, const std::string& value,
                     " now. Click it and type what you want");
   }
   must(code);
+}
+
+std::optional<Desktop::Point> buttonToClick(AXReader& reader, const std::string& id) {
+  const AXReader::Live live = reader.live(id);
+  Desktop::Accessibility& accessibility = reader.accessibility();
+  if (accessibility.readContents(live.element).role != "AXButton") return std::nullopt;
+  const auto application = activeApplication(reader, live.element);
+  const auto focused = application ? accessibility.focused(*application).value : std::nullopt;
+  if (!focused || accessibility.readContents(*focused).ownRole() != "AXTextField") return std::nullopt;
+  if (enclosing(reader, live.element, {"AXToolbar", "AXWebArea"})) return std::nullopt;
+  return placeOf(reader, live, id);
+}
+
+std::optional<Desktop::Point> fieldToClick(AXReader& reader, const std::string& id) {
+  if (id == PlimCore::ElementID::focused) return std::nullopt;
+  const AXReader::Live live = reader.live(id, AXReader::Place::any);
+  Desktop::Accessibility& accessibility = reader.accessibility();
+  const bool isLine = accessibility.readContents(live.element).ownRole() == "AXTextField";
+  if (!isLine || !accessibility.canSetValue(live.element) || accessibility.isNumber(live.element)) return std::nullopt;
+  const auto application = activeApplication(reader, live.element);
+  if (!application || accessibility.focused(*application).value == live.element) return std::nullopt;
+  if (accessibility.setFocused(live.element) == Desktop::Code::ok) return std::nullopt;
+  return placeOf(reader, live, id);
 }
 
 namespace {

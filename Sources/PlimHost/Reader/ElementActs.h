@@ -17,6 +17,9 @@ class AXReader;
 /// Presses the element; gives the point to click instead when it cannot be pressed without the pointer.
 std::optional<Desktop::Point> click(AXReader& reader, const std::string& id, PlimCore::MouseButton button,
                                     int64_t count);
+/// Some fields take what they hold only when the keyboard leaves them, as a person's click on a button makes it. Gives
+/// the point to click of a button beside a field that has the keyboard; missing for all else.
+std::optional<Desktop::Point> buttonToClick(AXReader& reader, const std::string& id);
 /// Whether the element itself can be pressed.
 bool canPress(AXReader& reader, const Desktop::Element& element);
 /// Its middle, when its application is in front and nothing covers that point.
@@ -33,6 +36,10 @@ std::optional<Away> scrolledAway(AXReader& reader, const std::string& id);
 /// ChoiceNotTaken when it has that choice and does not take it so. `staysBehind`: its window does not come to the
 /// front.
 void setValue(AXReader& reader, const std::string& id, const std::string& value, bool staysBehind = false);
+
+/// Gives the keyboard to the field of one line whose value is to be set, if it is in the window with the keyboard;
+/// gives the point to click instead when it gets it from nothing else, as in GTK 4.
+std::optional<Desktop::Point> fieldToClick(AXReader& reader, const std::string& id);
 
 /// How a pop-up button that has the keyboard takes a choice from there.
 struct ChoiceKeys {

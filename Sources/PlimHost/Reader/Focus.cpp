@@ -104,6 +104,7 @@ void noteSelection(AXReader& reader, Look& look) {
 void noteChoice(AXReader& reader, Look& look) {
   const std::optional<PlimCore::AXNode>& field = look.focus->element;
   if (!field || (field->role != "AXTextField" && field->role != "AXComboBox")) return;
+  if (field->state.find("read-only") != std::string::npos) return;
   if (!reader.accessibility().holdsChoice(*look.element) || enclosing(reader, *look.element, {"AXWebArea"})) return;
   look.focus->notes.push_back("a choice that can be written: what stands here counts once return is pressed in it");
 }

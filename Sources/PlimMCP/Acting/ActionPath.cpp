@@ -310,8 +310,6 @@ ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Pe
                                .before = done.before,
                                .replaced = wanted.replaced,
                                .ways = done.ways});
-  const JSON* after = result.structured["after"];
-  if (started && after && after->textAt("bundle_id") == started) runner.starts.shown(*started);
   noteForTrails(runner, call, wanted.action, wanted.workplace, done.typed, result);
   result = notingParts(runner, wanted.action, wanted.password, std::move(result));
   return followedByKey(runner, call.caller, wanted.action, noting(done.waited, std::move(result)));

@@ -96,9 +96,14 @@ std::optional<std::string> unchecked(const std::string& typed, const std::option
   if (field && isSecure(*field)) return std::nullopt;
   const bool showsValue = field && field->value;
   if (showsValue && (staysInField(typed) || holds(*field, typed))) return std::nullopt;
+  const bool indents = typed.find("\n ") != typed.npos || typed.find("\n\t") != typed.npos;
   return fmt::format(
-      "the keys were sent but not checked ({}); look at after.focused, or find the field, before going on",
-      showsValue ? "a Return or Tab may have moved on" : "the focused element shows no value");
+      "the keys were sent but not checked ({}); look at after.focused, or find the field, before going on{}",
+      showsValue ? "a Return or Tab may have moved on" : "the focused element shows no value",
+      indents
+          ? ". An editor that indents by itself has added to the text's own indentation: select the text, and bring "
+            "it in with set_clipboard and ctrl+v"
+          : "");
 }
 
 /// What the field of a page made of a typed text.
@@ -361,11 +366,19 @@ class Outcome {
     const JSON* after = answer["after"];
     const bool wasThere = !inBrowser_ && app && done_.before && done_.before->focus.bundleID == app;
     if (!wasThere || (after && after->textAt("bundle_id") == app)) return;
-    const std::vector<RunningApp> shown = runner_.observer->apps();
-    if (std::ranges::count(shown, *app, &RunningApp::bundleID) > 0) return;
-    constexpr double patience = 1, step = 0.05;
-    const bool hasEnded = Base::within(patience, step, [&] { return !runner_.observer->isRunning(*app); });
-    answer_["ended"] = hasEnded ? *app + " has ended" : *app + " has no window any more";
+    auto shows = [&] { return std::ranges::count(runner_.observer->apps(), *app, &RunningApp::bundleID) > 0; };
+    if (shows()) return;
+    // A start screen goes before the window comes that it makes way for.
+    constexpr double patience = 2, step = 0.1;
+    bool hasNext = false;
+    const bool isOver =
+        Base::within(patience, step, [&] { return runner_.observer->hasEnded(*app) || (hasNext = shows()); });
+    if (hasNext) {
+      if (const auto now = runner_.observer->settledFocus(app, std::nullopt)) addFocus(*now);
+      return;
+    }
+    answer_["ended"] = isOver ? *app + " has ended" : *app + " has no window any more; its program still runs";
+    if (!isOver) runner_.starts.opened(*app, runner_.clock.now());
   }
 
   /// Looks once more where another window came to the front after the first look, as when a dialog took its time to go.

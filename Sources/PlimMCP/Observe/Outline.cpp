@@ -192,14 +192,25 @@ Shown write(JSON::Object& answer, CoreRunner& runner, const AXSnapshot& snapshot
   return shown;
 }
 
+double areaOf(const PlimCore::AXNode& node) { return node.frame ? node.frame->width * node.frame->height : 0; }
+
+/// Whether a part has the keyboard and little in it, as a drawn table does that tells only of the cell that one writes
+/// in.
+bool isDrawnAround(const PlimCore::AXNode& node) {
+  constexpr double little = 0.1;
+  double inside = 0;
+  for (const PlimCore::AXNode& each : node.children) inside += areaOf(each);
+  return node.focused && inside < little * areaOf(node);
+}
+
 /// How much of the window tells nothing of what it shows, as drawn pages and some lists of files and letters do. What
 /// is small only keeps other things apart.
 double mutePart(const PlimCore::AXNode& node, double window) {
   if (node.role == "AXTextArea") return 0;  // what lies in it is its text
   constexpr double small = 0.03;
-  const bool isMute = node.children.empty() && node.label.empty() && node.value.value_or("").empty() &&
-                      (node.role == "AXGroup" || node.role == "AXUnknown");
-  const double share = isMute && node.frame ? node.frame->width * node.frame->height / window : 0;
+  const bool isMute = (node.children.empty() || isDrawnAround(node)) && node.label.empty() &&
+                      node.value.value_or("").empty() && (node.role == "AXGroup" || node.role == "AXUnknown");
+  const double share = isMute ? areaOf(node) / window : 0;
   double all = share > small ? share : 0;
   for (const PlimCore::AXNode& each : node.children) all += mutePart(each, window);
   return all;
@@ -253,7 +264,9 @@ std::shared_ptr<const AXSnapshot> readOutline(CoreRunner& runner, const Observer
   };
   try {
     auto snapshot = std::make_shared<const AXSnapshot>(runner.observer->outline(wish));
-    if (!snapshot->root.children.empty() || !mayStart(emptyFirst)) return snapshot;
+    const bool isFilled = !snapshot->root.children.empty();
+    if (isFilled && wish.app) runner.starts.shown(*wish.app);
+    if (isFilled || !mayStart(emptyFirst)) return snapshot;
   } catch (const PlimCore::PermissionMissing&) {
     throw;
   } catch (const std::exception&) {

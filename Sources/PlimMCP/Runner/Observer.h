@@ -62,8 +62,11 @@ class Observer {
   virtual std::optional<std::string> applicationCalled(const std::string& /*name*/) { return {}; }
   /// Throws.
   virtual std::vector<RunningApp> apps() = 0;
-  /// Also one that has no window.
+  /// Whether it has a window.
   virtual bool isRunning(const std::string& /*app*/) { return true; }
+  /// Whether the application that the last action found in front is no more. Its last window may go long before it
+  /// does, or make way for its next one.
+  virtual bool hasEnded(const std::string& app) { return !isRunning(app); }
   virtual std::vector<InstalledScriptable> scriptableApps() { return {}; }
 
   /// A PNG with secrets covered, cut to the region (in points of the screen), its longer side at most `longEdge`

@@ -370,6 +370,23 @@ TEST_F(HostSinkTest, TypesIntoTheFieldThatAKeyBringsUp) {
   EXPECT_EQ(value(id(app, "AXTextField", "Name")), "Reports");
 }
 
+TEST_F(HostSinkTest, LetsAFieldTakeItsValueBeforeAButtonIsPressed) {
+  TestApp app = TestApp::own("QtFields", {"group"});
+  bringToFront(app);
+  sink.perform({Action::SetValue{id(app, "AXTextField", "Day"), "Friday"}});
+  sink.perform({Action::Click{element(id(app, "AXButton", "Order"))}});
+  EXPECT_TRUE(eventually([&] { return activeTitle() == "For Friday"; })) << activeTitle();
+}
+
+TEST_F(HostSinkTest, GivesTheKeyboardToFieldsOfGTK4) {
+  TestApp app("gtk4-demo", {"--run=dialog"});
+  bringToFront(app);
+  const std::string field = id(app, "AXTextField");
+  sink.perform({Action::SetValue{field, "one"}});
+  sink.perform({Action::Type{" two"}}, apps->ofPid(app.pid())->id);
+  EXPECT_TRUE(eventually([&] { return value(field) == "one two"; })) << value(field);
+}
+
 TEST_F(HostSinkTest, ChoosesFromAListThatGTK4TellsOnlyWhenItIsOpen) {
   TestApp app("gtk4-demo", {"--run=dropdown"});
   bringToFront(app);

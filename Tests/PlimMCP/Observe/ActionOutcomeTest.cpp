@@ -120,7 +120,8 @@ TEST_F(ActionOutcome, TellsThatAKeyEndedTheApplication) {
   };
   fake.observer.focus = PlimCore::AXFocus{.app = "Files", .bundleID = "org.files"};
   const char* quit = R"({"key":"cmd+q","app":"org.editor"})";
-  EXPECT_EQ(fake.call("key", quit).structured.textAt("ended"), "org.editor has no window any more");
+  EXPECT_EQ(fake.call("key", quit).structured.textAt("ended"),
+            "org.editor has no window any more; its program still runs");
   fake.observer.gone = "org.editor";
   EXPECT_EQ(fake.call("key", quit).structured.textAt("ended"), "org.editor has ended");
   fake.observer.running = {{.bundleID = "org.editor", .name = "Editor", .pid = 1}};
@@ -394,6 +395,36 @@ TEST_F(ActionOutcome, SaysThatAProgramIsStillStarting) {
             "starting: org.slow is still starting; find with wait waits for what it is to show");
   fake.session.clock.advance(20);
   EXPECT_EQ(fake.say("observe", R"({"app":"org.slow"})"), "failed: org.slow is not running");
+
+  // Its window is there before anything in it can be read.
+  fake.observer.focus = PlimCore::AXFocus{.app = "Slow", .bundleID = "org.slow", .window = "Slow"};
+  fake.call("open_app", R"({"bundle_id":"org.slow"})");
+  EXPECT_THAT(fake.say("observe", R"({"app":"org.slow"})"), StartsWith("starting: "));
+}
+
+/// A program's start screen goes before the window comes that it makes way for.
+TEST_F(ActionOutcome, WaitsForTheWindowThatFollowsAnother) {
+  fake.observer.onGlance = [](const auto&) {
+    return PlimCore::Glance{.focus = {.app = "Draw", .bundleID = "org.draw"}};
+  };
+  fake.observer.focus = PlimCore::AXFocus{.app = "Files", .bundleID = "org.files"};
+  fake.observer.onOutline = [](const auto&) -> PlimCore::AXSnapshot {
+    throw std::runtime_error("org.draw is not running");
+  };
+  const JSON pressed = fake.call("key", R"({"key":"return","app":"org.draw"})").structured;
+  EXPECT_EQ(pressed.textAt("ended"), "org.draw has no window any more; its program still runs");
+  EXPECT_THAT(fake.say("observe", R"({"app":"org.draw"})"), StartsWith("starting: "));
+}
+
+/// Editors add their own indentation to each line that is typed.
+TEST_F(ActionOutcome, TellsHowIndentedLinesStayAsTheyAre) {
+  fake.observer.focus = PlimCore::AXFocus{.app = "Editor", .bundleID = "org.editor", .window = "loop.py"};
+  auto check = [&](const char* text) {
+    const JSON typed = fake.call("type", JSON{{"text", text}, {"app", "org.editor"}}.encoded()).structured;
+    return typed.textAt("check").value_or("");
+  };
+  EXPECT_THAT(check("for i in a:\n    print(i)\nend"), HasSubstr("set_clipboard and ctrl+v"));
+  EXPECT_THAT(check("one\ntwo"), testing::Not(HasSubstr("set_clipboard")));
 }
 
 TEST_F(ActionOutcome, LooksAroundThePoint) {

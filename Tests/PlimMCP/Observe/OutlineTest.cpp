@@ -51,6 +51,15 @@ TEST_F(Outline, ReadsWhatIsInFront) {
   fake.observer.snapshot = window("s1", "org.files", {element(3, "AXButton", "Open"), files});
   fake.observer.snapshot.root.frame = {0, 0, 100, 100};
   EXPECT_THAT(text(observe("{}"), "note"), StartsWith("a large part of this window tells nothing"));
+
+  PlimCore::AXNode cell = element(4, "AXTextField", "");
+  cell.frame = {0, 20, 20, 5};
+  files.children = {cell};
+  fake.observer.snapshot = window("s1", "org.books", {files});
+  fake.observer.snapshot.root.frame = {0, 0, 100, 100};
+  EXPECT_FALSE(observe("{}")["note"]) << "an empty form";
+  fake.observer.snapshot.root.children[0].focused = true;
+  EXPECT_THAT(text(observe("{}"), "note"), StartsWith("a large part of this window tells nothing")) << "a drawn table";
 }
 
 TEST_F(Outline, RefusesArgumentsBeforeItReads) {
