@@ -138,9 +138,9 @@
     isFilling = true;
     list ??= newList(() => {});
     list.say(plimWords.waits);
-    plimHoldsKeys = true;
+    plimKeyHolds.add(fill);
     const answer = await ask({fill: what, name, codes});
-    plimHoldsKeys = false;
+    plimKeyHolds.delete(fill);
     // Pages draw their forms anew when the window loses the keyboard, and when it has it again.
     await Promise.race([plimInFront(), pause(longestReturn)]);
     let left = putAll(what, answer, into);

@@ -159,14 +159,14 @@ const PlimForms = (() => {
     return passwords.find((each) => !pinWords.test(labels(each))) ?? passwords[0];
   }
 
-  /// The field for the account that goes with a password. Where the person changes something, what stands there is theirs.
+  /// The field for the account that goes with a password; none for an account that the person is changing.
   function accountAmong(parts, password) {
-    if (deedOf(parts) === "change") return undefined;
-    const all = parts.filter(isTyped);
+    const isChange = deedOf(parts) === "change";
+    const isAnother = (each) => newWord.test(labels(each)) || (isChange && each.value);
+    const all = parts.filter((each) => isTyped(each) && (each === password || !isAnother(each)));
     const named = all.find((each) => says(each, "username"));
     if (named) return named;
-    const before = all.slice(0, all.indexOf(password)).filter((each) => isText(each) && isSeen(each) &&
-      !newWord.test(labels(each)));
+    const before = all.slice(0, all.indexOf(password)).filter((each) => isText(each) && isSeen(each));
     return before.findLast((each) => accountWords.test(labels(each)) || each.type === "email") ?? before.at(-1);
   }
 

@@ -55,18 +55,18 @@ const plimHosts = new WeakSet();  // the places of the vault's own things
 
 // Between a pick and plim's window the person may be typing their computer's password already: the page gets none of it.
 // A click into the page gives it the keys back. This stands before all that the page's own scripts hear.
-let plimHoldsKeys = false;
+const plimKeyHolds = new Set();  // the questions for which it is so
 for (const kind of ["keydown", "keypress", "keyup", "beforeinput"]) {
   addEventListener(kind, (event) => {
-    if (event.key === "Escape") plimHoldsKeys = false;
-    if (!plimHoldsKeys || !event.isTrusted || event.ctrlKey || event.metaKey) return;
+    if (event.key === "Escape") plimKeyHolds.clear();
+    if (!plimKeyHolds.size || !event.isTrusted || event.ctrlKey || event.metaKey) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   }, true);
 }
-addEventListener("blur", (event) => event.target === window && (plimHoldsKeys = false), true);
+addEventListener("blur", () => document.hasFocus() || plimKeyHolds.clear());
 addEventListener("pointerdown", (event) => {
-  if (event.isTrusted && !plimHosts.has(event.target)) plimHoldsKeys = false;
+  if (event.isTrusted && !plimHosts.has(event.target)) plimKeyHolds.clear();
 }, true);
 
 /// A place for the vault's own things above a page. Where `near` stands in a dialog it is there too, right beside it: what

@@ -17,7 +17,7 @@ window.addEventListener("message", async (event) => {
   const end = (answer) => {
     if (isOver) return;
     isOver = true;
-    plimHoldsKeys = false;
+    plimKeyHolds.delete(page);
     choice?.remove();
     vault?.disconnect();
     page.postMessage(answer?.credential ? answer : {none: true});
@@ -30,15 +30,15 @@ window.addEventListener("message", async (event) => {
   vault = chrome.runtime.connect({name: "passkey"});
   vault.onMessage.addListener((answer) => {
     if (!answer.choose) return end(answer);
-    plimHoldsKeys = false;
+    plimKeyHolds.delete(page);
     choice = choosePasskey(answer.choose, (chosen) => {
       choice.remove();
-      plimHoldsKeys = true;
+      plimKeyHolds.add(page);
       chosen ? vault.postMessage({kind, rpId, challenge, allow, chosen}) : end();
     });
   });
   vault.onDisconnect.addListener(() => end());
-  plimHoldsKeys = navigator.userActivation.isActive;  // else the person may be writing something else
+  if (navigator.userActivation.isActive) plimKeyHolds.add(page);  // else the person may be writing something else
   vault.postMessage({kind, rpId, challenge, allow});
 });
 
