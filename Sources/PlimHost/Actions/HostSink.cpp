@@ -756,7 +756,12 @@ std::shared_ptr<const void> HostSink::watchTexts(const Action& action, const std
   } catch (const PlimCore::AgentError&) {
     return nullptr;  // whoever acts there learns why
   }
-  if (fields.empty()) return nullptr;
+  if (fields.empty()) {  // a busy program tells of none
+    const std::optional<Desktop::App> its = app ? services_.apps.withId(*app) : services_.apps.front();
+    const auto program = its ? services_.reader.application(*its) : std::nullopt;
+    if (program) texts_.checkWhole(program->program(), [&] { return PlimCore::mayCarry(action); });
+    return nullptr;
+  }
   refuseScripts(services_.reader, action, fields.back());
   try {
     std::string written = PlimCore::writtenText(action);

@@ -254,7 +254,9 @@ TEST_F(HiddenPIN, IsNotCarriedElsewhereInPieces) {
     outline(read(editor));
     EXPECT_THAT(refusal(save), HasSubstr("no longer whole")) << isPutIn;
     kill(editor.pid(), SIGSTOP);
-    EXPECT_THAT(refusal(close), HasSubstr("no longer whole")) << "a busy program tells nothing new";
+    for (const Action& each : {close, save}) {
+      EXPECT_THAT(refusal(each), HasSubstr("no longer whole")) << "a busy program tells nothing new";
+    }
     kill(editor.pid(), SIGCONT);
     EXPECT_TRUE(eventually([&] { return accessibility->read(field).answered; }));
     EXPECT_THAT(refusal(save), HasSubstr("no longer whole")) << isPutIn;
