@@ -112,19 +112,6 @@ std::variant<std::string, TypedItem::Refusal> keep(PlimCore::SecretStore& store,
   });
 }
 
-/// Notes where the device has a login used that was kept before.
-void notePlaces(PlimCore::SecretStore& store, const std::vector<PlimCore::KeptSecret>& before, const std::string& name,
-                const std::optional<std::string>& device) {
-  const PlimCore::KeptSecret* was = current(before, name);
-  if (!was) return;
-  try {
-    const std::vector<PlimCore::KeptSecret> now = store.items();
-    if (const PlimCore::KeptSecret* kept = current(now, name)) Guards::note(was->item, kept->item, device);
-  } catch (const std::exception& error) {
-    logLine("not noted who changed " + name + " in the vault: " + error.what());
-  }
-}
-
 std::function<std::string(const std::exception&)> plainly(Lang lang) {
   return [lang](const std::exception& error) {
     if (const auto* done = dynamic_cast<const OptionDone*>(&error)) return say(done->note, lang);
@@ -185,10 +172,9 @@ void keepValue(Host& host, const KeepValue& value, const std::string& who, const
                device = keyOf(host, asker)] {
     std::optional<PlimWords::Phrase> refused;
     std::string name;
-    std::vector<PlimCore::KeptSecret> before;
     try {
-      if (value.login) before = store.items();
-      const auto kept = keep(store, value, shown, policy, *read);
+      std::variant<std::string, TypedItem::Refusal> kept;
+      Guards::noting(device, store, {value.name}, [&] { kept = keep(store, value, shown, policy, *read); });
       if (auto* refusal = std::get_if<TypedItem::Refusal>(&kept)) {
         refused = refusal->phrase();
       } else {
@@ -201,7 +187,6 @@ void keepValue(Host& host, const KeepValue& value, const std::string& who, const
       logLine("vault: " + called + " not kept, typed by " + who);
       throw OptionRefused(*refused);
     }
-    notePlaces(store, before, name, device);
     const bool wasOpened = read->knows(value.name);
     if (value.note.value_or(false)) read->add(name, value.value);
     logLine("vault: kept " + name + ", typed by " + who + (value.replace ? ", replacing" : ""));
