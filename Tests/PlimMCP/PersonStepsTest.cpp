@@ -27,9 +27,17 @@ struct Page : FakeObserver {
     return tabbed ? afterTab : first;
   }
   std::optional<PlimCore::SignInLook> signInLook(const std::string&) override { return look; }
+  /// The focus goes on with each look.
+  std::optional<PlimCore::AXNode> inPage(const std::string&, const App&) override {
+    if (focused.empty()) return std::nullopt;
+    PlimCore::AXNode field{.role = "AXTextField", .label = focused.front()};
+    if (focused.size() > 1) focused.erase(focused.begin());
+    return field;
+  }
   PlimCore::AccountShown accountShown(const std::string&, const std::string&) override { return account; }
 
   FakeSink* sink = nullptr;
+  std::vector<std::string> focused;
   std::optional<PlimCore::FocusedInput> first{{FieldFocus::text, 0}}, afterTab{{FieldFocus::password, 3}};
   std::optional<PlimCore::SignInLook> look;
   PlimCore::AccountShown account = PlimCore::AccountShown::fits;
@@ -250,6 +258,19 @@ TEST_F(PersonSteps, WhatIsGivenReplacesWhatTheFieldHolds) {
   EXPECT_THAT(call("type", R"({"app":"plim.browser/m1","text":"{{account:shop}}"})"), StartsWith("no_field: "));
   EXPECT_EQ(session.person.cards, cards);
   EXPECT_EQ(desk.picks.size(), asked);
+}
+
+TEST_F(PersonSteps, WhatThePersonGivesGoesIntoNoFieldThatTookTheFocusMeanwhile) {
+  for (const char* asked : {R"({"app":"plim.browser/m1","kind":"code","via":"app"})",
+                            R"({"app":"plim.browser/m1","kind":"input","what":"name"})"}) {
+    press(1, "123456");
+    observer.focused = {"Code", "Account"};
+    EXPECT_THAT(call("hand_over", asked), StartsWith("no_field: the focus left the field"));
+    EXPECT_THAT(typed(), testing::IsEmpty());
+  }
+  observer.focused = {"Code"};
+  EXPECT_THAT(call("hand_over", R"({"app":"plim.browser/m1","kind":"code","via":"app"})"),
+              HasSubstr(R"("entered":"code")"));
 }
 
 TEST_F(PersonSteps, ACodeGoesInUnseen) {
