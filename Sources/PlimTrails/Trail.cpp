@@ -20,6 +20,7 @@ BASE_FIELDS(TrailStart) {
 BASE_FIELDS(TrailTarget) {
   field("argument", it.argument);
   field("locator", it.locator);
+  field("turnsOn", it.turnsOn);
 }
 
 BASE_FIELDS(TrailAfter) {

@@ -29,6 +29,7 @@ BASE_JSON(TrailStart);
 struct TrailTarget {
   std::string argument;  ///< the argument that names it
   TrailLocator locator;
+  std::optional<bool> turnsOn = {};  ///< of a switch that the press turned on or off; one that is so is left alone
   bool operator==(const TrailTarget&) const = default;
 };
 BASE_JSON(TrailTarget);

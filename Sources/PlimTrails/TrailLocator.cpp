@@ -186,7 +186,10 @@ class Search {
 TrailLocator changed(TrailLocator locator, const std::function<std::string(const std::string&)>& change) {
   locator.label = change(locator.label);
   for (TrailAnchor& each : locator.context) each.label = change(each.label);
-  if (locator.row) std::ranges::transform(locator.row->words, locator.row->words.begin(), change);
+  if (locator.row) {
+    for (auto* texts : {&locator.row->words, &locator.row->wholes})
+      std::ranges::transform(*texts, texts->begin(), change);
+  }
   return locator;
 }
 

@@ -47,6 +47,13 @@ TrailNeed TrailPlayer::act(Base::Date now) {
     phase_ = Finding{now, {}};
     return {TrailNeed::Read{currentApp(), now}};
   }
+  if (isElsewhere_ && !takesKeyboard()) {
+    return stop(
+        "changed",
+        "a switch before it stood as wanted and was not pressed, so the keyboard is not where it was in the kept "
+        "run",
+        false);
+  }
   phase_ = Acting();
   TrailNeed need{call({})};
   choseCell_ = false;
@@ -74,6 +81,19 @@ TrailNeed TrailPlayer::readStart(const TrailScreenRead& screen, Base::Date now) 
               false);
 }
 
+bool TrailPlayer::takesKeyboard() const {
+  const TrailStep& step = current();
+  if (policy_.openers.contains(step.tool)) return true;
+  return step.target && step.after && step.after->focusedRole == step.target->locator.role;
+}
+
+bool TrailPlayer::isSoAlready(const TrailNode& screen, int64_t handle) const {
+  const std::optional<bool>& turnsOn = current().target->turnsOn;
+  const TrailWalk walk(screen);
+  const std::optional<size_t> at = turnsOn ? walk.find(handle) : std::nullopt;
+  return at && walk[*at].value == (*turnsOn ? "1" : "0");
+}
+
 /// An element is pressed only when two looks in a row find it alone and unmoved.
 TrailNeed TrailPlayer::readStep(const TrailScreenRead& screen, Base::Date now, Finding finding) {
   const std::string& app = currentApp();
@@ -88,6 +108,12 @@ TrailNeed TrailPlayer::readStep(const TrailScreenRead& screen, Base::Date now, F
   const auto* one = std::get_if<TrailMatch::One>(&match.value);
   const std::optional<std::string> steadiness = one ? screen.root->steadiness(one->handle) : std::nullopt;
   if (steadiness && steadiness == finding.seen) {
+    if (isSoAlready(*screen.root, one->handle)) {
+      choseCell_ = false;
+      isElsewhere_ = true;
+      index_++;
+      return step(now);
+    }
     phase_ = Acting();
     choseCell_ = current().tool == "click" && target.locator.role == "AXCell" && !one->isInOther;
     return {call(TrailElement{target.argument, one->handle})};
@@ -141,7 +167,8 @@ TrailNeed TrailPlayer::looked(const std::optional<TrailAfter>& after, Base::Date
 /// A program may need a moment for what the step did.
 TrailNeed TrailPlayer::settle(const std::optional<TrailAfter>& after, Base::Date now, Settling settling) {
   if (const std::optional<TrailAfter>& kept = current().after) {
-    const std::vector<std::string> differences = after ? kept->differences(*after) : std::vector<std::string>();
+    std::vector<std::string> differences = after ? kept->differences(*after) : std::vector<std::string>();
+    if (isElsewhere_ && !takesKeyboard()) std::erase(differences, "focused");
     if (!differences.empty()) {
       settling.differs = "after the step the screen differs from the kept run in: " + Base::joined(differences, ", ");
     }
@@ -154,6 +181,7 @@ TrailNeed TrailPlayer::settle(const std::optional<TrailAfter>& after, Base::Date
     }
   }
   if (!policy_.openers.contains(current().tool)) acted_ = true;
+  if (takesKeyboard()) isElsewhere_ = false;
   index_++;
   return step(now);
 }

@@ -138,6 +138,10 @@ class TrailPlayer {
 
   TrailNeed step(Base::Date now);
   TrailNeed act(Base::Date now);
+  /// Whether the step brought the keyboard to where it then was.
+  bool takesKeyboard() const;
+  /// Whether the element is a switch that stands as the step is to leave it.
+  bool isSoAlready(const TrailNode& screen, int64_t handle) const;
   TrailNeed settle(const std::optional<TrailAfter>& after, Base::Date now, Settling settling);
   TrailNeed readStart(const TrailScreenRead& screen, Base::Date now);
   TrailNeed readStep(const TrailScreenRead& screen, Base::Date now, Finding finding);
@@ -154,6 +158,7 @@ class TrailPlayer {
   Phase phase_ = Idle();
   std::optional<bool> heldBefore_;  ///< whether the check passed before any step acted
   bool acted_ = false;              ///< a step did more than open something
+  bool isElsewhere_ = false;        ///< the keyboard, as a switch that had it in the kept run was left alone
   bool choseCell_ = false;          ///< the step before went to a cell of the same sheet; typing replaces what is in it
 };
 

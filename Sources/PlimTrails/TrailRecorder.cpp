@@ -55,6 +55,10 @@ TrailStep markedStep(const TrailDeed& deed, const TrailParameters& params, size_
 
 int64_t TrailRecorder::note(TrailStep step, std::optional<TrailStart> before, TrailSeen seen) {
   TrailDeed deed{.before = std::move(before), .seen = std::move(seen)};
+  // Pressed again without another look, a switch goes back to what it was seen as.
+  const std::string& id = deed.seen.element;
+  auto isAgain = [&](const TrailDeed& each) { return !id.empty() && each.seen.element == id; };
+  if (step.target && std::ranges::any_of(deeds_, isAgain)) step.target->turnsOn.reset();
   const TrailLocator* element = step.target ? &step.target->locator : nullptr;
   if (!policy_.keptTools.contains(step.tool)) {
     deed.refusal = step.tool + " is not kept in trails";

@@ -17,6 +17,7 @@ enum class TrailSecret { none, behindTab /*or a Return*/, all };
 struct TrailSeen {
   TrailSecret secret = TrailSecret::none;
   std::optional<TrailRowSeen> row = {};  ///< the one around the element
+  std::string element = {};              ///< its id, which tells what the agent had seen of it
   bool operator==(const TrailSeen&) const = default;
 };
 

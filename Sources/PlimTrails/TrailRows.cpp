@@ -12,6 +12,7 @@ namespace PlimTrails {
 BASE_FIELDS(TrailRow) {
   field("role", it.role);
   field("words", it.words);
+  field("wholes", it.wholes, Base::mayBeMissing);
 }
 
 namespace {
@@ -80,6 +81,24 @@ std::string textOf(const RowWords& words) {
   return text;
 }
 
+void gatherTexts(const TrailNode& node, std::vector<std::string>& texts) {
+  if (PlimCore::traitsOf(node.role).secret) return;
+  texts.push_back(Base::joined(Base::words(saidBy(node)), " "));
+  for (const TrailNode& child : node.children) gatherTexts(child, texts);
+}
+
+/// What each element of the row says itself, in the order in which `RowWord::from` counts them.
+std::vector<std::string> textsIn(const TrailNode& row) {
+  std::vector<std::string> texts;
+  gatherTexts(row, texts);
+  return texts;
+}
+
+/// Whether an element says that and no more.
+bool hasWhole(const std::vector<std::string>& texts, std::string_view text) {
+  return std::ranges::find(texts, Base::joined(Base::words(text), " ")) != texts.end();
+}
+
 /// Where the row of an element begins. A cell counts where the list has no rows.
 std::optional<size_t> rowAround(const TrailWalk& screen, size_t element) {
   std::optional<size_t> cell;
@@ -124,7 +143,15 @@ void tell(TrailRowSeen& seen, const RowWords& words, const std::set<std::string>
   for (Weight weight : weights) {
     const RowWords its = own(words, weight, shared);
     seen.isTold = !its.empty() && (isCalledBy(its, called) || take(its));
-    if (seen.isTold) return;
+    if (!seen.isTold) continue;
+    // A name that shares no word with other rows is told whole, as the next list may have a longer one.
+    const size_t from = its.front().from;
+    auto isTold = [&](const RowWord& each) {
+      return each.from != from || std::ranges::find(seen.row.words, each.text) != seen.row.words.end();
+    };
+    const std::string& whole = seen.texts[from];
+    if (std::ranges::all_of(words, isTold) && whole.find("{{") == whole.npos) seen.row.wholes.push_back(whole);
+    return;
   }
   // No word is its own, as in "Ann Lee" between "Ann Kim" and "Bo Lee".
   take(own(words, Weight::plain, {}));
@@ -141,7 +168,7 @@ std::optional<TrailRowSeen> TrailRows::around(const TrailWalk& screen, size_t el
   const RowWords words = wordsIn(screen[*at]);
   if (words.size() >= largestRow) return std::nullopt;
 
-  TrailRowSeen seen{.row = {screen[*at].role, {}}, .at = *at, .text = textOf(words)};
+  TrailRowSeen seen{.row = {screen[*at].role, {}}, .at = *at, .text = textOf(words), .texts = textsIn(screen[*at])};
   std::set<std::string> shared;
   for (size_t i = 1; i < screen.size(); i++) {
     if (screen[i].role != seen.row.role || screen.isInside(i, *at) || screen.isInside(*at, i)) continue;
@@ -159,6 +186,8 @@ std::vector<size_t> TrailRows::find(const TrailWalk& screen, const TrailRow& row
     if (screen[i].role != row.role) continue;
     const std::string text = textOf(wordsIn(screen[i]));
     if (!std::ranges::all_of(row.words, [&](const auto& each) { return TrailWords::holds(text, each); })) continue;
+    const std::vector<std::string> texts = row.wholes.empty() ? row.wholes : textsIn(screen[i]);
+    if (!std::ranges::all_of(row.wholes, [&](const auto& each) { return hasWhole(texts, each); })) continue;
     while (!found.empty() && screen.isInside(i, found.back())) found.pop_back();
     found.push_back(i);
   }
@@ -179,6 +208,7 @@ TrailRow TrailRowSeen::marked(const TrailParameters& params) const {
     if (!isAmong && (!isOwn || isCount)) continue;
     its.push_back(text);
     made.words.push_back(TrailParams::mark(name));
+    if (hasWhole(texts, text)) made.wholes.push_back(TrailParams::mark(name));
   }
   if (its.empty()) return row;
   const bool areEnough = std::ranges::none_of(others, [&](const std::string& other) {

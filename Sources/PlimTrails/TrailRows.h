@@ -13,7 +13,8 @@ namespace PlimTrails {
 /// A row, item or cell of a list, as it is found again in a list that has changed.
 struct TrailRow {
   std::string role;
-  std::vector<std::string> words;  ///< that only it has; none where the element in it is called by them
+  std::vector<std::string> words;        ///< that only it has; none where the element in it is called by them
+  std::vector<std::string> wholes = {};  ///< texts in it with nothing before or behind them: "Ann" is not "Ann Lee"
   bool operator==(const TrailRow&) const = default;
 };
 BASE_JSON(TrailRow);
@@ -21,10 +22,11 @@ BASE_JSON(TrailRow);
 /// An element's row as it was among the others, for parameters to be found in it.
 struct TrailRowSeen {
   TrailRow row;
-  size_t at = 0;                    ///< its place in the walk
-  bool isTold = false;              ///< words tell it from the others
-  std::string text;                 ///< all that it says
-  std::vector<std::string> others;  ///< what the other ones said
+  size_t at = 0;                        ///< its place in the walk
+  bool isTold = false;                  ///< words tell it from the others
+  std::string text;                     ///< all that it says
+  std::vector<std::string> others;      ///< what the other ones said
+  std::vector<std::string> texts = {};  ///< what each element in it says
 
   /// Puts parameters in place of the words that they tell the row by.
   TrailRow marked(const TrailParameters& params) const;

@@ -27,9 +27,17 @@ struct Page : FakeObserver {
     return tabbed ? afterTab : first;
   }
   std::optional<PlimCore::SignInLook> signInLook(const std::string&) override { return look; }
+  /// The focus goes on with each look.
+  std::optional<PlimCore::AXNode> inPage(const std::string&, const App&) override {
+    if (focused.empty()) return std::nullopt;
+    PlimCore::AXNode field{.role = "AXTextField", .label = focused.front()};
+    if (focused.size() > 1) focused.erase(focused.begin());
+    return field;
+  }
   PlimCore::AccountShown accountShown(const std::string&, const std::string&) override { return account; }
 
   FakeSink* sink = nullptr;
+  std::vector<std::string> focused;
   std::optional<PlimCore::FocusedInput> first{{FieldFocus::text, 0}}, afterTab{{FieldFocus::password, 3}};
   std::optional<PlimCore::SignInLook> look;
   PlimCore::AccountShown account = PlimCore::AccountShown::fits;
@@ -252,6 +260,19 @@ TEST_F(PersonSteps, WhatIsGivenReplacesWhatTheFieldHolds) {
   EXPECT_EQ(desk.picks.size(), asked);
 }
 
+TEST_F(PersonSteps, WhatThePersonGivesGoesIntoNoFieldThatTookTheFocusMeanwhile) {
+  for (const char* asked : {R"({"app":"plim.browser/m1","kind":"code","via":"app"})",
+                            R"({"app":"plim.browser/m1","kind":"input","what":"name"})"}) {
+    press(1, "123456");
+    observer.focused = {"Code", "Account"};
+    EXPECT_THAT(call("hand_over", asked), StartsWith("no_field: the focus left the field"));
+    EXPECT_THAT(typed(), testing::IsEmpty());
+  }
+  observer.focused = {"Code"};
+  EXPECT_THAT(call("hand_over", R"({"app":"plim.browser/m1","kind":"code","via":"app"})"),
+              HasSubstr(R"("entered":"code")"));
+}
+
 TEST_F(PersonSteps, ACodeGoesInUnseen) {
   const char* code = R"({"app":"org.app","kind":"code","via":"sms"})";
   press(3, " 12 34 ");
@@ -281,6 +302,9 @@ TEST_F(PersonSteps, WhatThePersonDoesElsewhereIsWaitedFor) {
   EXPECT_THAT(call("hand_over", R"({"app":"org.app","kind":"approve","shown":"4a"})"), StartsWith("bad_arguments: "));
 
   EXPECT_THAT(call("hand_over", R"({"app":"org.app","kind":"captcha"})"), HasSubstr(R"("done":"captcha")"));
+  EXPECT_THAT(call("hand_over", R"({"app":"plim.browser","kind":"captcha"})"),
+              StartsWith("bad_arguments: app takes your tab's app id"))
+      << "it has no window there";
   EXPECT_THAT(call("hand_over", R"({"app":"org.app","kind":"action"})"),
               StartsWith("bad_arguments: kind action needs"));
   call("hand_over", R"({"app":"org.app","kind":"action","why":"Agree"})");

@@ -138,6 +138,19 @@ TEST(TrailRows, AParameterTellsTheRow) {
   EXPECT_THAT(order.locator.marked({{"order", "10041"}}, order.row).row->words, ElementsAre("{{param:order}}"));
 }
 
+TEST(TrailRows, ANameIsNoLongerOneThatBeginsLikeIt) {
+  const Located ann = locate(people({"Ann Lee", "Ben"}), buttonOf(0));
+  const TrailLocator who = ann.locator.marked({{"who", "Ann Lee"}}, ann.row);
+  for (const TrailLocator& each : {ann.locator, who}) {
+    auto in = [&](const std::vector<std::string>& names) {
+      return found(each.find(people(names), rowPolicy, {{"who", "Ann Lee"}}));
+    };
+    EXPECT_EQ(in({"Ben", "Ann Lee Kim"}), 0) << "somebody else would be removed";
+    EXPECT_EQ(in({"Ann Lee Kim", "Ann Lee"}), buttonOf(1));
+  }
+  EXPECT_EQ(found(who.find(people({"15 open", "Cem"}), rowPolicy, {{"who", "15"}})), 0);
+}
+
 TEST(TrailLocator, AParameterNamesTheElementAndWhatLiesAroundIt) {
   auto page = [](const std::string& name, const std::string& id) {
     TrailNode root = part("AXWindow", "", "",

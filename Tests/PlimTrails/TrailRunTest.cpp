@@ -51,7 +51,10 @@ class Reports : public TrailScreen, public TrailHands {
     if (onRead) onRead(*this);
     if (gone) return {};
     std::vector<TrailNode> inside;
-    for (int i = 0; i < buttons; i++) inside.push_back(part(10 + i, role, "Save"));
+    for (int i = 0; i < buttons; i++) {
+      inside.push_back(part(10 + i, role, "Save"));
+      inside.back().value = value;
+    }
     for (int i = 0; i < others; i++) inside.push_back(part(50 + i, "AXGroup", ""));
     if (saved) inside.push_back(part(100, "AXStaticText", "Saved"));
     return {part(1, "AXWindow", "Report", inside), {}};
@@ -69,6 +72,7 @@ class Reports : public TrailScreen, public TrailHands {
   }
 
   std::string role = "AXButton";
+  std::optional<std::string> value;
   int buttons = 1, others = 0, reads = 0, looks = 0;
   TrailAfter after{app, {}, "AXButton"};
   bool saved = false, gone = false;
@@ -238,6 +242,35 @@ TEST_F(Run, ATextReplacesWhatIsInACellThatTheTrailChose) {
   }
 }
 
+TEST_F(Run, ASwitchEndsAsInTheKeptRun) {
+  for (bool turnsOn : {true, false}) {
+    for (const char* value : {"0", "1"}) {
+      shelf.kept->steps[1].target->turnsOn = turnsOn;
+      screen = {};
+      screen.value = value;
+      run();
+      const bool isSo = turnsOn == (value == std::string("1"));
+      EXPECT_EQ(screen.calls.size(), isSo ? 1 : 2) << "turns on: " << turnsOn << ", was " << value;
+    }
+  }
+}
+
+TEST_F(Run, ASwitchLeftAloneHasNoKeyboard) {
+  std::vector<TrailStep>& steps = shelf.kept->steps;
+  steps[1].target->turnsOn = true;
+  steps.push_back(steps[1]);
+  steps[2].target->turnsOn.reset();
+  steps[2].after->focusedRole = "AXCheckBox";
+  screen.value = "1";
+  EXPECT_TRUE(std::holds_alternative<TrailEnd>(run().value)) << "the next one need not find it there";
+
+  steps[2] = steps[0];
+  screen.saved = false;
+  screen.calls.clear();
+  EXPECT_EQ(stop().why, "changed");
+  EXPECT_EQ(screen.calls.size(), 1) << "what is typed would go somewhere else";
+}
+
 TEST_F(Run, AStoppedCallEndsSoon) {
   screen.buttons = 0;
   stopped = true;
@@ -316,6 +349,17 @@ TEST_F(Recorder, OnlyParametersStandWhereAPasswordMayBe) {
   EXPECT_THAT(type("ann lee\tbirch", TrailSecret::all), HasSubstr("cannot_keep"));
   EXPECT_EQ(type("ann lee\tbirch", TrailSecret::behindTab), "kept");
   EXPECT_EQ(kept.steps[0].arguments.at("text"), Base::JSON("{{param:who}} lee\t{{param:word}}"));
+}
+
+TEST_F(Recorder, ASwitchPressedTwiceAfterOneLookGoesBack) {
+  const TrailLocator bold{"AXCheckBox", "Bold", {}, {}, {}, {}};
+  for (const char* id : {"s1.e4", "s1.e4", "s2.e4"}) {
+    recorder.note({"click", {}, TrailTarget{"target", bold, true}, app, {}}, {}, {.element = id});
+  }
+  EXPECT_EQ(keep(1), "kept");
+  EXPECT_EQ(kept.steps[0].target->turnsOn, true);
+  EXPECT_EQ(kept.steps[1].target->turnsOn, std::nullopt);
+  EXPECT_EQ(kept.steps[2].target->turnsOn, true);
 }
 
 TEST_F(Recorder, AParameterIsNoIdentifier) {

@@ -133,9 +133,18 @@ std::optional<PlimTrails::TrailRowSeen> rowOf(const PlimTrails::TrailNode& scree
   return PlimTrails::TrailRows::around(PlimTrails::TrailWalk(whole), *at);
 }
 
+/// What a press makes of a switch. A radio button stays on however often it is pressed.
+std::optional<bool> turnsOn(const Action& action, const PlimCore::AXNode* element) {
+  auto* click = action.as<Action::Click>();
+  if (!click || click->count != 1 || click->button != PlimCore::MouseButton::left) return std::nullopt;
+  if (!element || !PlimCore::isToggle(*element) || element->role == "AXRadioButton") return std::nullopt;
+  if (element->value != "0" && element->value != "1") return std::nullopt;
+  return element->value == "0";
+}
+
 /// Finds the action's element, and the application that it lies in. Gives the row around it. Throws NotKept.
-std::optional<PlimTrails::TrailRowSeen> takeElement(TrailStep& step, const Aim& aim, const CoreRunner& runner,
-                                                    const PlimTrails::TrailPolicy& policy) {
+std::optional<PlimTrails::TrailRowSeen> takeElement(TrailStep& step, const Aim& aim, const Action& action,
+                                                    const CoreRunner& runner, const PlimTrails::TrailPolicy& policy) {
   std::optional<ElementID> id = ElementID::parse(aim.element);
   std::optional<SnapshotBook::Element> found = id ? runner.seen.element(*id) : std::nullopt;
   if (!found) throw gone;
@@ -150,7 +159,7 @@ std::optional<PlimTrails::TrailRowSeen> takeElement(TrailStep& step, const Aim& 
   if (const auto* many = std::get_if<PlimTrails::TrailMatch::Many>(&match.value); many && locator->findable()) {
     throw NotKept{fmt::format("{} elements fit its {}, so that a run would press none", many->count, locator->role)};
   }
-  step.target = TrailTarget{aim.argument, std::move(*locator)};
+  step.target = TrailTarget{aim.argument, std::move(*locator), turnsOn(action, found->snapshot->root.find(id->handle))};
   step.app = TrailApps::plain(found->snapshot->bundleID);
   return row;
 }
@@ -177,7 +186,10 @@ Noted stepOf(const CoreRunner& runner, const Call& call, const Action& action, c
     }
     step.arguments.emplace(key, value);
   }
-  if (aim) noted.seen.row = takeElement(step, *aim, runner, policy);
+  if (aim) {
+    noted.seen.row = takeElement(step, *aim, action, runner, policy);
+    noted.seen.element = aim->element;
+  }
   if (!step.app) step.app = TrailApps::plain(app);
   if (!step.app) step.app = arguments.textAt("bundle_id");
   if (step.app && !TrailApps::lasts(*step.app)) throw NotKept{std::string(TrailApps::nameless)};

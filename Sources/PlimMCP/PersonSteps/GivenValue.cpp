@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <tuple>
+
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimMCP/Acting/ActionPath.h"
@@ -43,6 +45,20 @@ void GivenField::check(const CoreRunner& runner, const char* what) const {
                                             what, hint));
 }
 
+void GivenField::noteFocus(const CoreRunner& runner) {
+  if (!element && runner.observer) focus = runner.observer->inPage(std::string(PlimCore::ElementID::focused), app);
+}
+
+void GivenField::checkFocus(const CoreRunner& runner) const {
+  if (!focus) return;
+  const auto now = runner.observer->inPage(std::string(PlimCore::ElementID::focused), app);
+  auto name = [](const PlimCore::AXNode& field) { return std::tie(field.role, field.label, field.identifier); };
+  if (now && name(*now) == name(*focus)) return;
+  throw ToolFailure("no_field",
+                    "the focus left the field while the person answered, so nothing went in; pass element from "
+                    "observe, then hand_over again");
+}
+
 PlimCore::GivenCodes& holderOf(const CoreRunner& runner, const char* what) {
   if (auto* codes = dynamic_cast<PlimCore::GivenCodes*>(&runner.filter)) return *codes;
   throw ToolFailure("failed", std::string("this computer cannot hold a given ") + what);
@@ -57,6 +73,7 @@ ToolResult enteredByHand(const std::string& place) {
 
 ToolResult enterGiven(CoreRunner& runner, const Caller& caller, const std::string& step, const GivenField& field,
                       const std::string& value, const PlimCore::SignInPlace& at) {
+  field.checkFocus(runner);
   const Given given(holderOf(runner, "value"), value, at);
   runner.desk->grant({field.entering(given.text())}, caller.actor(runner.door));
   JSON::Object arguments = {{"app", field.app}, {"observe", false}};

@@ -18,11 +18,16 @@ namespace PlimMCP {
 struct GivenField {
   std::string app;
   std::optional<std::string> element;
+  std::optional<PlimCore::AXNode> focus = {};  ///< what had it in the tab when the person was asked
 
   /// The action that puts a text into it.
   PlimCore::Action entering(const std::string& text) const;
   /// Throws ToolFailure when it takes no text. `what` would go there: "the code".
   void check(const CoreRunner& runner, const char* what) const;
+  /// Notes which field has the focus now, as the value goes into no other.
+  void noteFocus(const CoreRunner& runner);
+  /// Throws ToolFailure when another one has it by now.
+  void checkFocus(const CoreRunner& runner) const;
 };
 
 /// Who holds the value until it is in. Throws ToolFailure when this host has nobody.

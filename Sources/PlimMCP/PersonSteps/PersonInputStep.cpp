@@ -244,7 +244,7 @@ std::string valueOf(const PersonDesk::Answer& said, const Wish& wish, const Plim
 
 ToolResult handOverInput(CoreRunner& runner, const Call& call) {
   if (!runner.desk || !runner.vault) throw ToolFailure("failed", "this computer cannot ask the person");
-  const Wish wish = read(call.arguments);
+  Wish wish = read(call.arguments);
   const SignInPlace at = placeOf(wish, runner);
   const std::vector<KeptSecret> items = Asking::items(runner);
   const std::optional<std::string> name = nameFor(wish, at);
@@ -255,6 +255,7 @@ ToolResult handOverInput(CoreRunner& runner, const Call& call) {
     checkValue(wish, name, items, runner, call.caller);
   }
 
+  wish.field.noteFocus(runner);
   const Card card = cardFor(wish, at.text(), name.has_value(), runner, call.caller);
   const PersonDesk::Answer said = runner.desk->ask(card.question);
   const Asking::Refusals refusals = Asking::Refusals::handOver(runner.policy);

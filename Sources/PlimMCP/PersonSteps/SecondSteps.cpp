@@ -130,7 +130,7 @@ ToolResult enterCode(CoreRunner& runner, const Caller& caller, const Step& step,
   return {.structured = std::move(answer)};
 }
 
-ToolResult giveCode(CoreRunner& runner, const Caller& caller, const Step& step) {
+ToolResult giveCode(CoreRunner& runner, const Caller& caller, Step step) {
   viaOf(step);
   const SignInPlace at =
       Asking::placeOf(runner, step.field.entering(""), step.field.app,
@@ -139,6 +139,7 @@ ToolResult giveCode(CoreRunner& runner, const Caller& caller, const Step& step) 
   checkSeeds(runner, caller, at);
   step.field.check(runner, "the code");
   holderOf(runner, "code");
+  step.field.noteFocus(runner);
 
   const CodeCard card = codeCard(runner, caller, step, at.text());
   const PersonDesk::Answer answer = runner.desk->ask(card.question);
