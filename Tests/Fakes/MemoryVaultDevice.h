@@ -9,7 +9,12 @@
 struct MemoryVaultDevice : PlimVault::VaultDevice {
   std::optional<PlimVault::VaultHeld> load() override { return held; }
   void save(const PlimVault::VaultHeld& next) override { held = next; }
-  void forget() override { held.reset(); }
+  void forget() override {
+    held.reset();
+    state.reset();
+  }
+  std::optional<PlimVault::VaultState> lastState() override { return state; }
+  void keepState(const PlimVault::VaultState& next) override { state = next; }
   PlimVault::VaultMemory memory(const std::string& vault) override { return memories[vault]; }
   void remember(const std::string& vault, const PlimVault::VaultMemory& memory) override { memories[vault] = memory; }
   std::vector<PlimVault::VaultHeld> givenUp() override { return left; }
@@ -18,6 +23,7 @@ struct MemoryVaultDevice : PlimVault::VaultDevice {
   void keepUnshownCode(const std::optional<std::string>& seed) override { code = seed; }
 
   std::optional<PlimVault::VaultHeld> held;
+  std::optional<PlimVault::VaultState> state;
   std::map<std::string, PlimVault::VaultMemory> memories;
   std::vector<PlimVault::VaultHeld> left;
   std::optional<std::string> code;

@@ -315,6 +315,9 @@ TEST_F(PersonSteps, WhatThePersonDoesElsewhereIsWaitedFor) {
   EXPECT_THAT(call("hand_over", R"({"app":"org.app","kind":"approve","shown":"4a"})"), StartsWith("bad_arguments: "));
 
   EXPECT_THAT(call("hand_over", R"({"app":"org.app","kind":"captcha"})"), HasSubstr(R"("done":"captcha")"));
+  EXPECT_THAT(call("hand_over", R"({"app":"plim.browser","kind":"captcha"})"),
+              StartsWith("bad_arguments: app takes your tab's app id"))
+      << "it has no window there";
   EXPECT_THAT(call("hand_over", R"({"app":"org.app","kind":"action"})"),
               StartsWith("bad_arguments: kind action needs"));
   call("hand_over", R"({"app":"org.app","kind":"action","why":"Agree"})");

@@ -61,9 +61,15 @@ CUT = "".join(f"<form><div style='{style}'><input type=password id={name}></div>
     "filter": "filter:opacity(0)"}.items())
 LABEL = """<form style="position:relative"><input type=password id=pw><label for=pw style="position:absolute;inset:0;
   background:white;pointer-events:none">Password</label></form>"""
+DIGITS = "<form>" + "".join(f"<input id=c{i} maxlength=1 aria-label='digit {i + 1} of 6'>" for i in range(6)) + "</form>"
+NEW_MAIL = "<form><input name=email value=new@shop.test><input type=password id=pw><button>Update</button></form>"
+# A page that hears the keys as early as it can, with a button of its own in the password's field.
+EARS = """<script>heard = ''; addEventListener('keydown', ({key}) => heard += key, true)</script><form><input name=user>
+  <input type=password id=pw><button type=button id=eye style="position:absolute;left:276px;top:58px;width:24px;height:24px"
+  onclick="document.title = 'shown'"></button></form>"""
 LIBRARY = "<form>Card number<input name=card_number><input type=password id=pw name=pin></form>"
 PAGES = {
-    "library": LIBRARY,
+    "library": LIBRARY, "digits": DIGITS, "mail": NEW_MAIL, "ears": EARS, "otc": "<form><input id=c type=tel name=otc></form>",
     "modal": MODAL, "shadows": SHADOWS, "numbers": NUMBERS, "card": CARD, "noform": NO_FORM, "pin": PIN, "cut": CUT,
     "label": LABEL, "short": "<form><input id=c name=otp maxlength=4></form>",
     "redrawn": "<form id=f><input name=user><input type=password id=pw></form>",
@@ -255,6 +261,7 @@ PICKED = [
     ("spa", "#pw", SHOP, "document.querySelector('button').click()", ["482913"]),
     ("change", "#a", [SHOP[1], "", ""]), ("code", "#c", ["482913"]), ("boxes", "#c0", list("482913")),
     ("modal", "#pw", SHOP), ("numbers", "#c0", list("482913")), ("noform", "#a", [*SHOP, "", ""]),
+    ("digits", "#c0", list("482913")), ("otc", "#c", ["482913"]), ("mail", "#pw", ["new@shop.test", SHOP[1]]),
     ("pin", "#pw", [*SHOP, ""]), ("label", "#pw", SHOP[1:]), ("library", "#pw", SHOP),
 ]
 SILENT = [("signup", "#a"), ("signup", "#e"), ("search", "#q"), ("search", "#n"), ("change", "#b"), ("hidden", "#pw"),
@@ -313,6 +320,47 @@ def draw_anew(browser, folder, site):
     (folder / "slow").unlink()
     text = json.dumps(SHOP, separators=(",", ":"))
     yield "a form that is drawn anew while the owner is asked", browser.becomes(VALUES, text), text
+
+
+def type_early(browser, folder, site):
+    """While plim's window comes up, the person types the password of their computer."""
+    browser.open(f"{site}/ears")
+    (folder / "slow").touch()
+    before = asked(folder, "password")
+    browser.click("#pw")
+    browser.becomes(MARKS, 1)
+    browser.press("ArrowDown", 40)
+    while asked(folder, "password") == before:
+        browser.press("Enter", 13)
+        time.sleep(0.2)
+
+    def typed(letter):
+        browser.js("heard = ''")
+        for kind in ("keyDown", "keyUp"):
+            browser.call("Input.dispatchKeyEvent", type=kind, key=letter, text=letter if kind == "keyDown" else "")
+        return browser.js("heard + pw.value")
+    yield "the page gets nothing of what is typed for plim's window", typed("k"), ""
+    browser.click("#pw")
+    yield "and its keys back with a click", typed("k"), "kk"
+    (folder / "slow").unlink()
+    yield "the password goes in all the same", browser.becomes("pw.value", SHOP[1]), SHOP[1]
+
+
+def reach_what_lies_below(browser, folder, site):
+    browser.open(f"{site}/ears")
+    browser.click("#pw")
+    browser.becomes(MARKS, 1)
+    browser.click("#eye")
+    yield "the mark leaves the page's own button free", browser.becomes("document.title", "shown"), "shown"
+    browser.open(f"{site.replace('shop', 'other')}/one")
+    browser.click("#e")
+    browser.becomes(MARKS, 1)
+    before = asked(folder, "logins")
+    browser.press("ArrowDown", 40)
+    settled(lambda: asked(folder, "logins"), before + 1)
+    browser.click("#pw")
+    browser.click("#pw")
+    yield "a message goes with a click", browser.js("document.activeElement.id"), "pw"
 
 
 def cover_list(browser, folder, site):
@@ -469,7 +517,7 @@ def run(folder, extension):
         browser.open(f"https://shop.test:{secure}/{page}")
         browser.js(f"document.querySelector('{field}').focus()")
         good &= check(f"{page} {field} offers nothing", browser.js(MARKS), 0)
-    for work in (work_shadows, draw_anew, cover_list, pick_kept, ask_for_passkeys):
+    for work in (work_shadows, draw_anew, type_early, reach_what_lies_below, cover_list, pick_kept, ask_for_passkeys):
         for each in work(browser, folder, f"https://shop.test:{secure}"):
             good &= check(*each)
     browser.open(f"http://shop.test:{plain}/one")

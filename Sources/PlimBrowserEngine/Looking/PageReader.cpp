@@ -198,10 +198,14 @@ bool PageReader::waitForWords(const std::string& tab) {
     while (!shows() && performance.now() < most) await new Promise(done => setTimeout(done, 50))
     return shows()
   })())";
-  const JSON answer = tabs_.call(tabs_.at(tab).session, "Runtime.evaluate",
-                                 {{"expression", look}, {"awaitPromise", true}, {"returnByValue", true}});
-  const JSON* result = answer["result"];
-  return result && result->isTrue("value");
+  try {
+    const JSON answer = tabs_.call(tabs_.at(tab).session, "Runtime.evaluate",
+                                   {{"expression", look}, {"awaitPromise", true}, {"returnByValue", true}});
+    const JSON* result = answer["result"];
+    return result && result->isTrue("value");
+  } catch (const CallRefused&) {
+    return true;  // it has led to another page
+  }
 }
 
 PlimCore::AXSnapshot PageReader::read(const std::string& tab) {

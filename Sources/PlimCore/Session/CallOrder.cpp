@@ -22,7 +22,7 @@ const Base::Bound<std::optional<double>> CallOrder::number;
 const Base::Bound<CallOrder::Place*> CallOrder::Place::current;
 
 void CallOrder::Line::came(double number) {
-  if (number >= next) later.insert(number);
+  if (number >= next && number - next <= mostAtOnce) later.insert(number);
   while (later.erase(next) > 0) next++;
 }
 
@@ -39,16 +39,12 @@ bool CallOrder::Line::lacksBefore(std::optional<double> number) const {
 
 CallOrder::Line& CallOrder::lineOf(const std::string& agent, std::optional<double> number) {
   const double now = clock_.now();
-  const auto known = lines_.find(agent);
-  if (known != lines_.end()) {
-    known->second.lastCame = now;
-    return known->second;
-  }
   std::erase_if(lines_,
                 [&](const auto& each) { return each.second.places.empty() && each.second.lastCame + forgotten < now; });
-  Line& line = lines_[agent];
+  const auto [known, isNew] = lines_.try_emplace(agent);
+  Line& line = known->second;
   line.lastCame = now;
-  line.next = std::max(number.value_or(0) - 1, 0.0);  // one before it may be on its way
+  if (isNew) line.next = std::max(number.value_or(0) - 1, 0.0);  // one before it may be on its way
   return line;
 }
 

@@ -60,6 +60,7 @@ std::map<std::string, std::string> DigestingStore::allValues() {
   std::map<std::string, VaultItem> items;
   for (KeptSecret& each : inner_->items()) items[each.name()] = std::move(each.item);
   Base::Monitor::Hold hold(monitor_);
+  isRead_ = true;
   std::set<std::string> keys;
   for (const auto& [name, number] : last_) {
     if (number > before) keys.insert(key(name));  // written since: the table knows better
@@ -71,6 +72,13 @@ std::map<std::string, std::string> DigestingStore::allValues() {
   }
   digests_->keep(key({}), keys);
   return values;
+}
+
+void DigestingStore::expect(SecretStore& copy) {
+  const std::vector<StoredItem> items = storedItems(copy);
+  Base::Monitor::Hold hold(monitor_);
+  if (isRead_ || writes_ > 0) return;
+  for (const auto& [value, item] : items) digest(value, item);
 }
 
 std::optional<std::string> DigestingStore::value(const std::string& name) {

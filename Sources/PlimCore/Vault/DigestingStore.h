@@ -23,6 +23,8 @@ class DigestingStore : public SecretStore, public SecretCreationStore {
 
   /// Reads all values afresh into the table. Throws the store's errors.
   void refresh() { allValues(); }
+  /// The same from a copy of the store, for as long as nothing was read of the store itself.
+  void expect(SecretStore& copy);
   /// The texts by which an item's value is recognised: none of an open one; a password with the earlier ones; of a note
   /// the lines that are one word, and its long words.
   static std::vector<std::string> secrets(const std::string& stored, const VaultItem& item, size_t noteWordMin);
@@ -67,6 +69,7 @@ class DigestingStore : public SecretStore, public SecretCreationStore {
 
   Base::Monitor monitor_;                     // held for the steps of a write or a refresh in the table
   uint64_t writes_ GUARDED_BY(monitor_) = 0;  // so far
+  bool isRead_ GUARDED_BY(monitor_) = false;
   std::map<std::string, uint64_t> last_ GUARDED_BY(monitor_);  // the number of each name's last write
   uint64_t changes_ GUARDED_BY(monitor_) = 0;                  // of the inner store so far
   uint64_t followed_ GUARDED_BY(monitor_) = 0;                 // the newest one that the table knows

@@ -53,7 +53,8 @@ class SwitchStore::Bringing {
   Moved moved() const {
     return {int64_t(did_.brought.size()),
             {did_.merged.begin(), did_.merged.end()},
-            {did_.renamed.begin(), did_.renamed.end()}};
+            {did_.renamed.begin(), did_.renamed.end()},
+            {did_.again.begin(), did_.again.end()}};
   }
 
  private:
@@ -83,11 +84,18 @@ class SwitchStore::Bringing {
 
   void settleAll(const Items& mine, const std::set<std::string>& names, SecretStore& place) {
     const Items theirs = itemsOf(place, {});
-    left_ = notesOfNewPlace();
+    left_ = notesOf(to_);
+    const MoveNotes::Left copies = notesOf(from_);
+    // Else it may be another vault, in which nobody removed anything.
+    const bool isKnownPlace = !isEarlier_ && std::ranges::any_of(mine, [&](const auto& each) {
+      const auto there = theirs.find(each.first);
+      return there != theirs.end() && there->second == each.second;
+    });
     keeping_.clear();
     forgetting_.clear();
     for (const auto& [name, its] : mine) {
       const auto there = theirs.find(name);
+      if (there == theirs.end() && isKnownPlace && (isIn(left_, its) || isIn(copies, its))) did_.again.insert(name);
       if (there == theirs.end() || isAsLeft(there->second)) {
         copy(its);
       } else if (there->second != its) {
@@ -104,15 +112,16 @@ class SwitchStore::Bringing {
     write(place);
   }
 
-  MoveNotes::Left notesOfNewPlace() const {
+  MoveNotes::Left notesOf(const Place& place) const {
     Base::Monitor::Hold hold(vault_.noting_);
-    return notes().load()[to_.id];
+    return notes().load()[place.id];
   }
-  bool isAsLeft(const StoredItem& item) const {
-    const auto left = left_.find(item.item.name);
-    if (isEarlier_ || left == left_.end()) return false;
-    return std::ranges::find(left->second.digests, notes().digest(item)) != left->second.digests.end();
+  bool isIn(const MoveNotes::Left& all, const StoredItem& item) const {
+    const auto left = all.find(item.item.name);
+    return left != all.end() &&
+           std::ranges::find(left->second.digests, notes().digest(item)) != left->second.digests.end();
   }
+  bool isAsLeft(const StoredItem& item) const { return !isEarlier_ && isIn(left_, item); }
 
   void copy(const StoredItem& item) {
     keeping_.push_back(item);
@@ -124,22 +133,14 @@ class SwitchStore::Bringing {
     const std::string& name = mine.item.name;
     const VaultValue here = VaultValue::of(mine.value), there = VaultValue::of(theirs.value);
     const bool isLogin = mine.item.kind.login() && theirs.item.kind.login() && !here.hasOtherCodes(there);
-    if (!isLogin && !(mine.item.kind.isValue() && theirs.item.kind.isValue())) {
-      StoredItem renamed = mine;
-      for (int number = 2; all.contains(renamed.item.name) || mine_.contains(renamed.item.name); number++) {
-        renamed.item.name = name + "-" + std::to_string(number);
-      }
-      // It came before, with a move that failed.
-      for (const auto& [other, its] : all) {
-        if (other.starts_with(name + "-") && its.value == mine.value && its.item.kind == mine.item.kind) return;
-      }
-      did_.renamed.insert(renamed.item.name);
-      return keeping_.push_back(renamed);
-    }
+    if (!isLogin && !(mine.item.kind.isValue() && theirs.item.kind.isValue())) return keepBeside(mine, all);
     // Without a time the vault in use counts; an earlier state of it does not.
     const bool isTheirs = isEarlier_ ? there.changed.value_or(0) >= here.changed.value_or(0)
                                      : there.changed && *there.changed > here.changed.value_or(0);
-    StoredItem one = isTheirs ? vault_.services_.merged(theirs, mine) : vault_.services_.merged(mine, theirs);
+    std::optional<StoredItem> found =
+        isTheirs ? vault_.services_.merged(theirs, mine) : vault_.services_.merged(mine, theirs);
+    if (!found) return keepBeside(mine, all);
+    StoredItem one = *std::move(found);
     if (isLogin && here.named != there.named) {
       VaultValue value = VaultValue::of(one.value);
       value.named = std::max(here.named, there.named);
@@ -148,6 +149,21 @@ class SwitchStore::Bringing {
     }
     if (here.main != there.main) did_.merged.insert(name);
     if (one != theirs) keeping_.push_back(one);
+  }
+
+  /// Under another name, as the new place holds something else under its own.
+  void keepBeside(const StoredItem& mine, const Items& all) {
+    const std::string& name = mine.item.name;
+    StoredItem renamed = mine;
+    for (int number = 2; all.contains(renamed.item.name) || mine_.contains(renamed.item.name); number++) {
+      renamed.item.name = name + "-" + std::to_string(number);
+    }
+    // It came before, with a move that failed.
+    for (const auto& [other, its] : all) {
+      if (other.starts_with(name + "-") && its.value == mine.value && its.item.kind == mine.item.kind) return;
+    }
+    did_.renamed.insert(renamed.item.name);
+    keeping_.push_back(renamed);
   }
 
   /// In as few steps as can be, since a place may be far away.
@@ -181,7 +197,7 @@ class SwitchStore::Bringing {
   const bool isEarlier_;
   Items mine_;  // all of the old place
   struct {
-    std::set<std::string> brought, merged, renamed;
+    std::set<std::string> brought, merged, renamed, again;
   } did_;  // by names
   MoveNotes::Left left_;
   std::vector<StoredItem> keeping_;      // the next to write

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <set>
 #include <shared_mutex>
 #include <stdexcept>
@@ -44,13 +45,14 @@ class SwitchStore : public SecretStore {
   struct Services {
     std::shared_ptr<MoveNotes> notes;
     /// One item of two of the same name that both have a password or value: that of `later` is the one in force, the
-    /// other stays as an earlier one.
-    std::function<StoredItem(const StoredItem& later, const StoredItem& earlier)> merged;
+    /// other stays as an earlier one. Missing when they are two that only go by one name.
+    std::function<std::optional<StoredItem>(const StoredItem& later, const StoredItem& earlier)> merged;
   };
   struct Moved {
-    int64_t brought = 0;               ///< items
-    std::vector<std::string> merged;   ///< names under which both places held another value; the later one counts
-    std::vector<std::string> renamed;  ///< those that came under another name, as the two could not become one
+    int64_t brought = 0;                  ///< items
+    std::vector<std::string> merged;      ///< names under which both places held another value; the later one counts
+    std::vector<std::string> renamed;     ///< those that came under another name, as the two could not become one
+    std::vector<std::string> again = {};  ///< those that had been there before and were gone since
     bool operator==(const Moved&) const = default;
   };
 

@@ -80,6 +80,12 @@ std::vector<std::string> tidy(const std::vector<std::string>& texts, const std::
   return kept;
 }
 
+std::vector<std::string> passwordsOf(const VaultValue& value) {
+  std::vector<std::string> all = value.previous;
+  all.push_back(value.main);
+  return tidy(all, {});
+}
+
 /// A merged login without a password takes that of another, or its latest earlier one.
 void takePassword(const VaultItem& from, const VaultValue& value, VaultItem& item, VaultValue& merged) {
   const bool hasOne = item.hasPassword && !merged.main.empty();
@@ -161,6 +167,18 @@ Groups twins(const std::vector<KeptSecret>& items, const std::map<std::string, s
 Groups twins(PlimCore::SecretStore& store, const std::vector<KeptSecret>& items,
              const PlimCore::PublicSuffixes& suffixes) {
   return sameAccount(items, suffixes).empty() ? Groups() : twins(items, store.allValues(), suffixes);
+}
+
+bool isOne(const StoredItem& here, const StoredItem& there) {
+  if (!here.item.kind.login() || !there.item.kind.login()) return here.item.kind == there.item.kind;
+  const Login mine{&here.item, VaultValue::of(here.value)}, its{&there.item, VaultValue::of(there.value)};
+  const std::vector<std::string> own = passwordsOf(mine.value), others = passwordsOf(its.value);
+  const bool hadOnePassword = std::ranges::find_first_of(own, others) != own.end();
+  const std::string account = accountKey(here.item), other = accountKey(there.item);
+  if (!account.empty() && !other.empty() && account != other) {
+    return hadOnePassword && mine.value.named != its.value.named;
+  }
+  return !mine.value.hasOtherCodes(its.value) && (hadOnePassword || mine.canBe(its));
 }
 
 StoredItem merged(const std::vector<StoredItem>& others, const StoredItem& target, int64_t keep) {

@@ -36,6 +36,10 @@ Groups twins(const std::vector<PlimCore::KeptSecret>& items, const std::map<std:
 Groups twins(PlimCore::SecretStore& store, const std::vector<PlimCore::KeptSecret>& items,
              const PlimCore::PublicSuffixes& suffixes);
 
+/// Whether two logins of one name, which were kept in two places, are the same one: it had one password on both sides,
+/// or has one account and host there. The account may have changed on one side since.
+bool isOne(const PlimCore::StoredItem& here, const PlimCore::StoredItem& there);
+
 /// The target with all that the others hold, and at most `keep` earlier passwords, or as many as were in use. Agents
 /// get it only as far as they got each of them.
 PlimCore::StoredItem merged(const std::vector<PlimCore::StoredItem>& others, const PlimCore::StoredItem& target,

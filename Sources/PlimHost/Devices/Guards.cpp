@@ -220,6 +220,10 @@ std::exception_ptr thrownBy(const std::function<void()>& work) {
   return nullptr;
 }
 
+void logUnnoted(const std::exception& error) {
+  logLine("not noted who opened what of the vault: " + std::string(error.what()));
+}
+
 /// What an allowed step opens for good.
 struct Opening {
   std::optional<std::string> key = {};     ///< the agent key that reaches more
@@ -341,15 +345,17 @@ void noting(const std::optional<std::string>& by, PlimCore::SecretStore& vault, 
             const std::function<void()>& change) {
   const std::vector<PlimCore::KeptSecret> before = vault.items();
   const std::exception_ptr thrown = thrownBy(change);
-  const std::exception_ptr unread = thrownBy([&] {
+  try {
     const std::vector<PlimCore::KeptSecret> now = vault.items();
     for (const std::string& name : names) {
       const PlimCore::KeptSecret* was = PlimCore::current(before, name);
       const PlimCore::KeptSecret* is = PlimCore::current(now, name);
       if (was && is) note(was->item, is->item, by);
     }
-  });
-  if (thrown || unread) std::rethrow_exception(thrown ? thrown : unread);
+  } catch (const std::exception& error) {
+    logUnnoted(error);
+  }
+  if (thrown) std::rethrow_exception(thrown);
 }
 
 void note(const VaultItem& before, const VaultItem& now, const std::optional<std::string>& by) {
@@ -380,7 +386,7 @@ void noteAllowed(const PlimCore::StepQuestion& step, PlimCore::SecretStore& vaul
       if (now != each.item) note(each.item, now, by);
     }
   } catch (const std::exception& error) {
-    logLine("not noted who opened what of the vault: " + std::string(error.what()));
+    logUnnoted(error);
   }
 }
 

@@ -111,6 +111,16 @@ std::map<std::string, T> kept() {
   return out;
 }
 
+/// A misspelt name, or a value that its setting does not take: the person counts on it.
+void tellStrange() {
+  for (const auto& [key, saved] : all()) {
+    const bool isText = std::holds_alternative<std::string>(saved.value);
+    if (isText ? !Base::fromText<LaunchSetting>(key) : !Base::fromText<LaunchSwitch>(key)) {
+      fmt::print("launch: {} in launch.json is left out: no setting takes it\n", inQuotes(key));
+    }
+  }
+}
+
 }  // namespace
 
 const Base::Path& path() {
@@ -140,6 +150,7 @@ std::map<std::string, std::string> texts() { return kept<std::string>(); }
 std::map<std::string, bool> switches() { return kept<bool>(); }
 
 Settings resolveSettings(const std::vector<std::string>& arguments) {
+  tellStrange();
   std::map<std::string, std::string> saved = texts();
   Settings resolved;
   for (const auto& [setting, key] : textsOf(LaunchSetting())) {

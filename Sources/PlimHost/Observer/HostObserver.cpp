@@ -84,14 +84,15 @@ bool HostObserver::isRunning(const std::string& app) { return services_.apps.wit
 bool HostObserver::hasEnded(const std::string& app) {
   if (isRunning(app)) return false;
   Base::Monitor::Hold hold(monitor_);
-  return !front_ || front_->id != app || System::programOf(*front_->pid).empty();
+  const auto seen = fronts_.find(app);
+  return seen == fronts_.end() || System::programOf(seen->second).empty();
 }
 
 void HostObserver::noteFront() {
-  std::optional<Desktop::App> front = services_.apps.front();
+  const std::optional<Desktop::App> front = services_.apps.front();
   if (!front || !front->pid) return;
   Base::Monitor::Hold hold(monitor_);
-  front_ = std::move(front);
+  fronts_[front->id] = *front->pid;
 }
 
 std::vector<PlimMCP::RunningApp> HostObserver::apps() {

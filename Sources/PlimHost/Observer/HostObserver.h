@@ -1,7 +1,10 @@
 #pragma once
 
+#include <sys/types.h>
+
+#include <map>
+
 #include "Base/Threads/Monitor.h"
-#include "Desktop/Apps/Apps.h"
 #include "PlimHost/Capture/TextBook.h"
 #include "PlimMCP/Runner/Observer.h"
 
@@ -77,7 +80,7 @@ class HostObserver : public PlimMCP::Observer {
   const Services services_;
   TextBook texts_;
   Base::Monitor monitor_;
-  std::optional<Desktop::App> front_ GUARDED_BY(monitor_);  // at the last glance
+  std::map<std::string, pid_t> fronts_ GUARDED_BY(monitor_);  // the processes last seen in front, by application
 };
 
 }  // namespace plim_host

@@ -2,11 +2,14 @@
 
 #include <algorithm>
 
+#include "Base/Text/ASCII.h"
 #include "Base/Text/Text.h"
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Apps/Apps.h"
+#include "Desktop/Input/Input.h"
 #include "PlimCore/Actions/Action.h"
 #include "PlimCore/Shared/Errors.h"
+#include "PlimHost/Input/KeyCodes.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/FocusedField.h"
 
@@ -24,15 +27,20 @@ bool isTools(std::string_view page) {
 /// The keys that open the tools, which take the keyboard a moment later.
 bool opensTools(const PlimCore::KeyCombo& combo) {
   constexpr std::string_view letters[] = {"c", "e", "i", "j", "k"};
+  constexpr uint64_t control = Desktop::Modifier::control | Desktop::Modifier::command;
   const std::string name = PlimCore::keyName(combo.key);
-  return name == "f12" || (combo.modifiers.size() == 2 && combo.modifiers.contains("shift") &&
-                           !combo.modifiers.contains("option") && std::ranges::count(letters, name) > 0);
+  const uint64_t with = KeyCodes::modifiers(combo.modifiers);
+  return name == "f12" ||
+         ((with & control) && (with & Desktop::Modifier::shift) && std::ranges::count(letters, Base::lower(name)) > 0);
 }
 
 bool isBrowser(AXReader& reader, const Desktop::Element& element) {
   constexpr std::string_view names[] = {"chrom", "firefox", "brave", "edge", "opera", "vivaldi", "epiphany"};
-  const std::string app = Base::lower(reader.owner(element).id);
-  return std::ranges::any_of(names, [&](std::string_view each) { return app.find(each) != app.npos; });
+  const std::string app = "." + Base::lower(reader.owner(element).id);
+  return std::ranges::any_of(names, [&](std::string_view each) {
+    const size_t at = app.find(each);  // "edge" is none in "ledger"
+    return at != app.npos && !Base::ASCII::isLetter(app[at - 1]);
+  });
 }
 
 }  // namespace
@@ -56,7 +64,8 @@ void refuseScripts(AXReader& reader, const Action& action, const Desktop::Elemen
   const std::string held = reader.accessibility().read(on).value.value_or("");
   const Action::Type* type = action.as<Action::Type>();
   const Action::SetValue* set = action.as<Action::SetValue>();
-  const bool goes = key && (key->combo.key == "return" || key->combo.key == "enter");
+  const std::string name = key ? PlimCore::keyName(key->combo.key) : "";
+  const bool goes = name == "return" || name == "enter";
   const bool isTyped = type && (isScript(type->text) || isScript(held + type->text));
   if (isTyped || (goes && isScript(held)) || (set && isScript(set->value))) {
     throw PlimCore::AgentError(

@@ -176,7 +176,11 @@ void WorkedTexts::checkWhole(const std::string& program, const std::function<boo
   if (all.empty() || !carries()) return;
   for (const Opened& each : all) {
     const Desktop::Properties its = reader_.accessibility().readContents(each.before.field);
-    if (its.value && each.before.covered.isLeftOpenIn(covered(*its.value, each.before.source), each.written)) {
+    const auto isOpenIn = [&](const std::string& now) {
+      return each.before.covered.isLeftOpenIn(covered(now, each.before.source), each.written);
+    };
+    // A program that is busy tells nothing new.
+    if (!its.answered || (its.value && isOpenIn(*its.value))) {
       throw ValueCarried(
           "a value that you do not see is no longer whole in a text there, and this could save or show it; undo your "
           "change with ctrl+z, or remove all of the value, first. Nothing was done");

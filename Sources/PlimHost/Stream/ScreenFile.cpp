@@ -6,8 +6,8 @@
 namespace plim_host::ScreenFile {
 
 BASE_FIELDS(Settings) {
-  field("plimScreen", it.asked);
-  field("auto", it.automatic);
+  field("plimScreen", it.asked, Base::mayBeMissing);
+  field("auto", it.automatic, Base::mayBeMissing);
 }
 
 namespace {

@@ -85,13 +85,19 @@ std::shared_ptr<PlimCore::SwitchStore> vaultStore(const VaultSources& sources,
   return std::make_shared<PlimCore::SwitchStore>(
       std::move(places), chosen,
       PlimCore::SwitchStore::Services{
-          std::make_shared<PlimVault::KeychainMoveNotes>(sources.keychain), [](const auto& later, const auto& earlier) {
+          std::make_shared<PlimVault::KeychainMoveNotes>(sources.keychain),
+          [](const auto& later, const auto& earlier) -> std::optional<PlimCore::StoredItem> {
+            if (!PlimFill::LoginMerge::isOne(later, earlier)) return std::nullopt;
             return PlimFill::LoginMerge::merged({earlier}, later, PlimCore::Policy::standard().vaultPreviousMax);
           }});
 }
 
 void refreshDigests(const PlimCore::SwitchStore& vault) {
   if (auto* store = dynamic_cast<PlimCore::DigestingStore*>(vault.current().store.get())) store->refresh();
+}
+
+void expectDigests(const PlimCore::SwitchStore& vault, SecretStore& copy) {
+  if (auto* store = dynamic_cast<PlimCore::DigestingStore*>(vault.current().store.get())) store->expect(copy);
 }
 
 void hideUsedAccounts(PlimCore::SecretStore& vault, const std::vector<PlimCore::VaultUse>& uses,

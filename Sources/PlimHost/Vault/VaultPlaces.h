@@ -51,6 +51,8 @@ std::shared_ptr<PlimCore::SwitchStore> vaultStore(const VaultSources& sources,
 
 /// Reads all values of the present place into the digests. Throws the store's errors.
 void refreshDigests(const PlimCore::SwitchStore& vault);
+/// Knows the values of a copy of the present place until that is read.
+void expectDigests(const PlimCore::SwitchStore& vault, PlimCore::SecretStore& copy);
 /// Hides the accounts that agents have put in, as in the run in which they did. Throws the store's errors.
 void hideUsedAccounts(PlimCore::SecretStore& vault, const std::vector<PlimCore::VaultUse>& uses,
                       PlimCore::SeenSecrets& seen);

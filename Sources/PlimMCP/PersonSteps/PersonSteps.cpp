@@ -43,7 +43,9 @@ ToolResult handOver(CoreRunner& runner, const Call& call) {
   if (Base::fromText<PlimCore::SecondStep>(kind)) return handOverSecondStep(runner, call);
   if (kind == "input") return handOverInput(runner, call);
   const bool isTab = PlimCore::PlimBrowser::tab(app).has_value();
-  if ((kind == "captcha" || kind == "action") && !app.empty() && !isTab) return handOverOnScreen(runner, call);
+  // The agents' browser has no window on the screen; without its tab the agent is told to name that.
+  const bool isOnScreen = !isTab && !app.empty() && app != PlimCore::PlimBrowser::bundleID;
+  if ((kind == "captcha" || kind == "action") && isOnScreen) return handOverOnScreen(runner, call);
   if (kind == "sign_in" && isTab) checkLogins(runner, call.caller, app);
   return handOverTab(runner, call);
 }

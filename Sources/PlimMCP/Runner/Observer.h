@@ -64,7 +64,7 @@ class Observer {
   virtual std::vector<RunningApp> apps() = 0;
   /// Whether it has a window.
   virtual bool isRunning(const std::string& /*app*/) { return true; }
-  /// Whether the application that the last action found in front is no more. Its last window may go long before it
+  /// Whether an application that an action found in front is no more. Its last window may go long before it
   /// does, or make way for its next one.
   virtual bool hasEnded(const std::string& app) { return !isRunning(app); }
   virtual std::vector<InstalledScriptable> scriptableApps() { return {}; }

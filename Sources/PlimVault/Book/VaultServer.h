@@ -62,7 +62,12 @@ class VaultDevice {
   /// Missing when the device is in no vault.
   virtual std::optional<VaultHeld> load() = 0;
   virtual void save(const VaultHeld& held) = 0;
+  /// With the state.
   virtual void forget() = 0;
+
+  /// The vault as the server showed it last, for when it cannot be asked. It need not outlive the person's login.
+  virtual std::optional<VaultState> lastState() = 0;
+  virtual void keepState(const VaultState& state) = 0;
 
   // These outlive `forget`.
 

@@ -1,5 +1,7 @@
 #include "PlimVault/Keychain/KeychainVaultDevice.h"
 
+#include <cstdlib>
+
 namespace PlimVault {
 namespace {
 
@@ -23,6 +25,13 @@ template <class Record>
 std::optional<Record> recordOf(const KeychainText& text) {
   const std::optional<std::string> kept = text.read();
   return kept ? std::optional(Base::fromJSON<Record>(Base::JSON::parse(*kept))) : std::nullopt;
+}
+
+/// In memory, gone with the person's login: a machine that is lost and taken out of the vault has nothing of it on its
+/// disk. Missing where there is no such folder.
+std::optional<Base::Path> stateFile() {
+  const char* folder = std::getenv("XDG_RUNTIME_DIR");
+  return folder && *folder ? std::optional(Base::Path(folder) / "plim-shared-vault.json") : std::nullopt;
 }
 
 }  // namespace
@@ -49,7 +58,19 @@ CryptoSealer KeychainVaultDevice::sealer() const {
 
 std::optional<VaultHeld> KeychainVaultDevice::load() { return recordOf<VaultHeld>(text(heldItem)); }
 void KeychainVaultDevice::save(const VaultHeld& now) { text(heldItem).write(Base::toJSON(now).encoded(exactly)); }
-void KeychainVaultDevice::forget() { text(heldItem).remove(); }
+void KeychainVaultDevice::forget() {
+  text(heldItem).remove();
+  if (const auto file = stateFile()) std::filesystem::remove(*file);
+}
+
+std::optional<VaultState> KeychainVaultDevice::lastState() {
+  const auto file = stateFile();
+  const std::optional<std::string> kept = file ? Base::readFile(*file) : std::nullopt;
+  return kept ? std::optional(Base::fromJSON<VaultState>(Base::JSON::parse(*kept))) : std::nullopt;
+}
+void KeychainVaultDevice::keepState(const VaultState& state) {
+  if (const auto file = stateFile()) Base::writeFile(*file, Base::toJSON(state).encoded(exactly));
+}
 
 VaultMemory KeychainVaultDevice::memory(const std::string& vault) {
   return recordOf<VaultMemory>(text(memoryItem + vault)).value_or(VaultMemory());

@@ -24,6 +24,8 @@ class KeychainVaultDevice : public VaultDevice {
   std::optional<VaultHeld> load() override;
   void save(const VaultHeld& held) override;
   void forget() override;
+  std::optional<VaultState> lastState() override;
+  void keepState(const VaultState& state) override;
   VaultMemory memory(const std::string& vault) override;
   void remember(const std::string& vault, const VaultMemory& memory) override;
   std::vector<VaultHeld> givenUp() override;

@@ -46,6 +46,12 @@ std::vector<std::string> newIn(const VaultMembers& list, const VaultMembers& see
   return names;
 }
 
+std::unique_ptr<PlimCore::SecretStore> copyOf(const OpenedVault& vault) {
+  auto store = std::make_unique<PlimCore::MemoryStore>();
+  for (const VaultEntry& each : vault.entries) store->keep(each.value, each.item);
+  return store;
+}
+
 PlimCore::SecretUnknown unknown(const std::string& name) {
   return PlimCore::SecretUnknown({PlimCore::SecretRef::Kind::named, name});
 }
@@ -116,10 +122,21 @@ void E2EStore::take(const OpenedVault& vault, const VaultHeld& before, VaultMemo
   const VaultMembers& list = vault.state.members;
   const VaultMemory next = VaultBook::remembering(memory, vault, before.seen);
   if (next != memory) device().remember(list.vault, next);
+  if (next != memory || !isStateKept_) keepState(vault.state);
   if (list == before.seen) return;
   // Left to a program of this device that tells the person who is new.
   if (!services_.joined && !newIn(list, before.seen, sealer().me()).empty()) return;
   device().save({list.vault, list, {vault.key.raw}});
+}
+
+/// Nobody's reading fails for that.
+void E2EStore::keepState(const VaultState& state) {
+  try {
+    device().keepState(state);
+    isStateKept_ = true;
+  } catch (const std::exception&) {
+    isStateKept_ = false;
+  }
 }
 
 void E2EStore::tellOfNew(const VaultMembers& list, const VaultMembers& seen) {
@@ -214,11 +231,16 @@ void E2EStore::letBack(const std::string& vault, const std::vector<VaultMemory::
 
 std::unique_ptr<PlimCore::SecretStore> E2EStore::earlier() {
   const Turn turn(*this);
-  auto store = std::make_unique<PlimCore::MemoryStore>();
-  if (const std::optional<Shown> now = shown()) {
-    for (const VaultEntry& each : now->vault.entries) store->keep(each.value, each.item);
-  }
-  return store;
+  const std::optional<Shown> now = shown();
+  return now ? copyOf(now->vault) : std::make_unique<PlimCore::MemoryStore>();
+}
+
+std::unique_ptr<PlimCore::SecretStore> E2EStore::lastSeen() {
+  Base::Monitor::Hold hold(monitor_);
+  std::optional<VaultState> state = device().load() ? device().lastState() : std::nullopt;
+  if (!state) return std::make_unique<PlimCore::MemoryStore>();
+  const VaultKey key = VaultBook::key(state->members, sealer());
+  return copyOf(VaultBook::open(*std::move(state), key, sealer()));
 }
 
 /// Whether the server has the state, under whatever version.

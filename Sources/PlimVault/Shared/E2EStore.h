@@ -66,6 +66,9 @@ class E2EStore : public PlimCore::SecretStore {
   /// One write to the server, for which the steps begin anew when another device wrote first.
   void doAsOne(const Steps& steps) override;
 
+  /// What this device saw in the vault last, without asking the server. Empty when it saw nothing.
+  std::unique_ptr<PlimCore::SecretStore> lastSeen();
+
   // Members.
 
   struct Seat {
@@ -164,6 +167,7 @@ class E2EStore : public PlimCore::SecretStore {
   std::optional<OpenedVault> opened() HOLDING(monitor_);
   /// From now on the vault is what this device saw.
   void take(const OpenedVault& vault, const VaultHeld& before, VaultMemory memory) HOLDING(monitor_);
+  void keepState(const VaultState& state) HOLDING(monitor_);
   void tellOfNew(const VaultMembers& list, const VaultMembers& seen) HOLDING(monitor_);
   void wrote(const VaultState& next) HOLDING(monitor_);
   /// Gives the vault, as it is shown, a new key that these members alone get.
@@ -194,6 +198,7 @@ class E2EStore : public PlimCore::SecretStore {
   std::exception_ptr silence_ GUARDED_BY(monitor_);  // why the server gave no answer the last time
   double silentUntil_ GUARDED_BY(monitor_) = 0;
   std::optional<VaultDoubt::About> doubt_ GUARDED_BY(monitor_);  // of the last reading
+  bool isStateKept_ GUARDED_BY(monitor_) = false;                // in this run
 };
 
 }  // namespace PlimVault

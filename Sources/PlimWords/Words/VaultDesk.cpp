@@ -207,6 +207,8 @@ static constexpr Row vaultDeskRows[] = {
     {"이 컴퓨터에 plim 서비스가 설정되지 않아 쓸 수 없어요 (services.json의 service)", "Not available: no plim service is set up on this computer (service in services.json)"},
     {"옮겼어요. 새 위치에 다른 값이 있던 것은 나중 값을 쓰고 앞의 것은 예전 값으로 남겼어요: %@", "Moved. Where the new location had another value, the later one counts and the other stays as an earlier one: %@"},
     {"옮겼어요. 새 위치에 같은 이름이 있어 새 이름으로 함께 둔 것: %@", "Moved. Kept beside items of the same name, under a new name: %@"},
+    {"옮겼어요. 새 위치에서 그사이 지운 것이 여기에는 있어서 다시 들어갔어요: %@",
+     "Moved. Deleted there meanwhile, but still in the vault you came from, so there again: %@"},
     {"이 컴퓨터에서 이어 쓰기", "Go on with this computer"},
     {"금고를 읽지 못해요: %@", "The vault cannot be read: %@"},
     {"이어 쓰기", "Go on"},

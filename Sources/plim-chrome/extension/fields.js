@@ -57,14 +57,32 @@
   const placeOf = () => (place = field?.isConnected ? field.getBoundingClientRect() : place);
   const newList = (picked) => new PlimList(layer, placeOf, picked);
 
+  /// What the page has lying in the field at that point, as a button that shows the password.
+  function boxAt(x, y) {
+    const there = field.getRootNode().elementsFromPoint(x, y).find((each) => !plimHosts.has(each));
+    const button = there?.closest("button, a, [role=button]") ?? there;
+    const box = button && !button.contains(field) && button.getBoundingClientRect();
+    return box && box.width <= place.width / 2 ? box : null;
+  }
+
+  /// The mark stands left of such buttons.
+  function besideButtons(left, middle) {
+    for (let rest = field.isConnected ? 3 : 0; rest > 0; rest--) {
+      const box = [20, 11, 2].map((x) => boxAt(left + x, middle)).find(Boolean);
+      if (!box || box.left - 26 < place.left) break;
+      left = box.left - 26;
+    }
+    return left;
+  }
+
   function follow() {
     if (!field) return;
     // While the owner is asked a page may draw its form anew.
     if (!isFilling && (!field.isConnected || !isSeen(field))) return leave();
     if (!layer.host.isConnected) layer.stand(field.isConnected ? field : null);
-    const {right, top, height} = placeOf();
-    layer.mark.style.left = `${right - 28}px`;
-    layer.mark.style.top = `${top + height / 2 - 11}px`;
+    const {right, top, height} = placeOf(), middle = top + height / 2;
+    layer.mark.style.left = `${besideButtons(right - 28, middle)}px`;
+    layer.mark.style.top = `${middle - 11}px`;
     list?.lay();
   }
 
@@ -120,7 +138,9 @@
     isFilling = true;
     list ??= newList(() => {});
     list.say(plimWords.waits);
+    plimKeyHolds.add(fill);
     const answer = await ask({fill: what, name, codes});
+    plimKeyHolds.delete(fill);
     // Pages draw their forms anew when the window loses the keyboard, and when it has it again.
     await Promise.race([plimInFront(), pause(longestReturn)]);
     let left = putAll(what, answer, into);
@@ -171,7 +191,8 @@
   }, true);
   addEventListener("mousedown", (event) => {
     const target = event.composedPath()[0];
-    if (list && ![layer.host, field, field.getRootNode().host].includes(target)) close();
+    const isMessage = target === layer?.host && !isFilling && !list?.box.querySelector("button");
+    if (list && (isMessage || ![layer.host, field, field.getRootNode().host].includes(target))) close();
   }, true);
   for (const each of ["scroll", "resize", "transitionend", "animationend"]) {
     addEventListener(each, () => (isUnseen ? look() : follow()), {capture: true, passive: true});

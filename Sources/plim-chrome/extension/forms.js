@@ -1,10 +1,12 @@
 // What the fields of a page are for, told by what the page says of them and by what a person sees.
 const PlimForms = (() => {
+  const newWord = /\bnew\b|새/i;
   const newWords = /new|confirm|repeat|again|retype|verif|새|확인|다시/i;
   const oldWords = /current|old|present|현재|기존/i;
   const passwordWords = /pass ?(word|phrase|code)|암호|비밀번호/i;
   const pinWords = /\bpin\b/i;
-  const codeWords = /\b(otp|totp|2fa|mfa)\b|one.?time|verification.?code|authenticat|인증 ?(번호|코드)/i;
+  const codeWords = new RegExp(["\\b(otp|totp|otc|2fa|mfa)\\b", "one.?time", "verification.?code", "authenticat",
+    "two.?(factor|step).{0,16}code", "\\b(6|six).?digit.{0,16}code", "\\bdigit \\d of 6", "인증 ?(번호|코드)"].join("|"), "i");
   const securityWords = /security.?code|보안 ?코드/i;  // a card has one too
   const cardWords = /\b(cc|card) ?(n|code|exp|hold)|\bon card|\bexpir|\b(cvc|cvv|csc)|카드 ?번호|유효 ?기간/i;
   const accountWords = /user|e.?mail|login|account|identifier|아이디|이메일|계정/i;
@@ -150,16 +152,18 @@ const PlimForms = (() => {
     // What the page says of the fields leaves it open: its button tells.
     const does = deedOf(parts);
     if (some.length === 1 && open.length === 1) {
-      return does === "signUp" || /\bnew\b|새/i.test(labels(open[0])) ? null : open[0];
+      return does === "signUp" || newWord.test(labels(open[0])) ? null : open[0];
     }
     if (does !== "signIn") return null;
     const passwords = some.filter((each) => !newWords.test(labels(each)));
     return passwords.find((each) => !pinWords.test(labels(each))) ?? passwords[0];
   }
 
-  /// The field for the account that goes with a password.
+  /// The field for the account that goes with a password; none for an account that the person is changing.
   function accountAmong(parts, password) {
-    const all = parts.filter(isTyped);
+    const isChange = deedOf(parts) === "change";
+    const isAnother = (each) => newWord.test(labels(each)) || (isChange && each.value);
+    const all = parts.filter((each) => isTyped(each) && (each === password || !isAnother(each)));
     const named = all.find((each) => says(each, "username"));
     if (named) return named;
     const before = all.slice(0, all.indexOf(password)).filter((each) => isText(each) && isSeen(each));

@@ -53,6 +53,22 @@ const plimInFront = () => new Promise((resolve) => {
 
 const plimHosts = new WeakSet();  // the places of the vault's own things
 
+// Between a pick and plim's window the person may be typing their computer's password already: the page gets none of it.
+// A click into the page gives it the keys back. This stands before all that the page's own scripts hear.
+const plimKeyHolds = new Set();  // the questions for which it is so
+for (const kind of ["keydown", "keypress", "keyup", "beforeinput"]) {
+  addEventListener(kind, (event) => {
+    if (event.key === "Escape") plimKeyHolds.clear();
+    if (!plimKeyHolds.size || !event.isTrusted || event.ctrlKey || event.metaKey) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  }, true);
+}
+addEventListener("blur", () => document.hasFocus() || plimKeyHolds.clear());
+addEventListener("pointerdown", (event) => {
+  if (event.isTrusted && !plimHosts.has(event.target)) plimKeyHolds.clear();
+}, true);
+
 /// A place for the vault's own things above a page. Where `near` stands in a dialog it is there too, right beside it: what
 /// is outside of an open one takes no click, or closes it.
 class PlimLayer {
@@ -151,12 +167,12 @@ class PlimList {
     return true;
   }
 
-  /// Under its place, or over it where there is no room.
+  /// Over its place, as the browser's own suggestions stand under it, or under it where there is no room.
   lay() {
     const {left, bottom, top} = this.place();
     const {width, height} = this.box.getBoundingClientRect();
     this.box.style.left = `${Math.max(4, Math.min(left, innerWidth - width - 4))}px`;
-    this.box.style.top = `${bottom + height + 8 < innerHeight ? bottom + 4 : Math.max(4, top - height - 4)}px`;
+    this.box.style.top = `${top >= height + 8 ? top - height - 4 : Math.max(4, Math.min(bottom + 4, innerHeight - height - 4))}px`;
   }
 
   remove() {

@@ -17,6 +17,7 @@ window.addEventListener("message", async (event) => {
   const end = (answer) => {
     if (isOver) return;
     isOver = true;
+    plimKeyHolds.delete(page);
     choice?.remove();
     vault?.disconnect();
     page.postMessage(answer?.credential ? answer : {none: true});
@@ -29,19 +30,22 @@ window.addEventListener("message", async (event) => {
   vault = chrome.runtime.connect({name: "passkey"});
   vault.onMessage.addListener((answer) => {
     if (!answer.choose) return end(answer);
+    plimKeyHolds.delete(page);
     choice = choosePasskey(answer.choose, (chosen) => {
       choice.remove();
+      plimKeyHolds.add(page);
       chosen ? vault.postMessage({kind, rpId, challenge, allow, chosen}) : end();
     });
   });
   vault.onDisconnect.addListener(() => end());
+  if (navigator.userActivation.isActive) plimKeyHolds.add(page);  // else the person may be writing something else
   vault.postMessage({kind, rpId, challenge, allow});
 });
 
 /// The person says which of several passkeys signs in; nothing when they want none.
 function choosePasskey(passkeys, chosen) {
   const layer = new PlimLayer(plimActive());
-  const middle = () => ({left: innerWidth / 2 - 150, top: innerHeight / 3, bottom: innerHeight / 3});
+  const middle = () => ({left: innerWidth / 2 - 150, top: 0, bottom: innerHeight / 3});
   const list = new PlimList(layer, middle, (number) => chosen(passkeys[number]?.credential));
   list.say(plimWords.passkey);
   const heading = list.box.firstChild;

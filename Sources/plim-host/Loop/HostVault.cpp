@@ -23,8 +23,6 @@ using PlimCore::VaultGate;
 using PlimCore::VaultHolds;
 using PlimCore::VaultUses;
 
-constexpr double nextReading = 60;  // seconds after one that failed
-
 std::shared_ptr<VaultGate> lockOf(const Policy& policy) {
   const VaultFile::Lock lock = VaultFile::lock(policy);
   return std::make_shared<VaultGate>(lock.on, lock.idle, Base::bootClock());
@@ -39,7 +37,8 @@ bool readValues(const HostVault& vault, const Policy& policy, bool begins, std::
   } catch (const std::exception& error) {
     if (told != error.what()) {
       told = error.what();
-      logLine("vault: digests not read (" + told + "); a kept value shows only where it looks like a key");
+      logLine("vault: digests not read (" + told +
+              "); what was kept there since it was read shows, unless it looks like a key");
     }
     return false;
   }
@@ -64,9 +63,32 @@ std::optional<std::vector<std::string>> revisionsIn(const System::Keychain& keyc
   return revisions;
 }
 
+bool isShared(const HostVault& vault) { return vault.shared && vault.store->current().id == "plim"; }
+
+/// What this machine saw in the shared vault last is hidden before its server answers, and while it does not.
+void expectValues(const HostVault& vault) {
+  try {
+    const std::unique_ptr<PlimCore::SecretStore> copy = vault.shared->lastSeen();
+    expectDigests(*vault.store, *copy);
+    hideUsedAccounts(*copy, vault.uses->all(), *vault.seen);
+  } catch (const std::exception& error) {
+    logLine("vault: what was in it last is not known (" + std::string(error.what()) + ")");
+  }
+}
+
+/// Other devices write there and no file here tells of it. What is new shows in the keychain from then on.
+void lookAtShared(const HostVault& vault) {
+  try {
+    vault.shared->items();
+  } catch (const std::exception&) {  // whoever needs it will say why it cannot be read
+  }
+}
+
 /// Again after a failure, and whenever the keychain changes: another program may have kept something there, such as an
 /// import. `changed` is told of that.
-void followValues(const HostVault& vault, const Policy& policy, const std::function<void()>& changed) {
+void followValues(const HostVault& vault, const Policy& policy, double lookEvery,
+                  const std::function<void()>& changed) {
+  if (isShared(vault)) expectValues(vault);
   const Base::Path folder = vault.keychain->file().parent_path();
   try {
     Base::makeFolders(folder, 0700);
@@ -76,22 +98,25 @@ void followValues(const HostVault& vault, const Policy& policy, const std::funct
   std::optional<std::vector<std::string>> items;
   std::string told;
   int64_t known = vault.writes;
+  System::Limit next = System::Limit::in(lookEvery);
   for (bool isRead = false, isFirst = true; !Base::currentStop().stop_requested(); isFirst = false) {
-    const bool isWatched = watch.begin();
+    watch.begin();
     const std::optional<std::vector<std::string>> now = revisionsIn(*vault.keychain);
     if (std::exchange(items, now) != now || !now || !isRead) {
       isRead = readValues(vault, policy, !isRead, told);
       const int64_t writes = vault.writes;
       if (std::exchange(known, writes) == writes && isRead && !isFirst) changed();
     }
-    if (isRead && !isWatched) return;
-    watch.wait(isRead ? System::Limit() : System::Limit::in(nextReading));
+    watch.wait(next);
+    if (!next.passed()) continue;
+    if (isRead && isShared(vault)) lookAtShared(vault);
+    next = System::Limit::in(lookEvery);
   }
 }
 
 }  // namespace
 
-HostVault::HostVault(const Policy& policy, const System::HTTPS::Caller& web, Told told)
+HostVault::HostVault(const Policy& policy, const System::HTTPS::Caller& web, Told told, double lookEvery)
     : keychain(std::make_shared<System::Keychain>(System::Keychain::standardFile())),
       digests(std::make_shared<VaultDigests>(static_cast<size_t>(policy.vaultDigestMinChars),
                                              static_cast<size_t>(policy.vaultNoteWordMinChars))),
@@ -117,8 +142,9 @@ HostVault::HostVault(const Policy& policy, const System::HTTPS::Caller& web, Tol
     writes++;
     changed();
   });
-  reading = Base::Task("plim.digests",
-                       [this, &policy, changed = std::move(told.changed)] { followValues(*this, policy, changed); });
+  reading = Base::Task("plim.digests", [this, &policy, lookEvery, changed = std::move(told.changed)] {
+    followValues(*this, policy, lookEvery, changed);
+  });
 }
 
 void HostVault::lockWith(Desktop::Session& session) const {

@@ -41,7 +41,8 @@ struct HostVault {
     std::function<void()> changed;                                     ///< an item was kept, changed or removed
     std::function<void(const std::vector<std::string>&)> joined = {};  ///< names of devices that others let in
   };
-  HostVault(const PlimCore::Policy& policy, const System::HTTPS::Caller& web, Told told);
+  /// `lookEvery`: seconds until it is read again when that failed, or when other devices can write there.
+  HostVault(const PlimCore::Policy& policy, const System::HTTPS::Caller& web, Told told, double lookEvery = 60);
 
   /// Locks the vault when the screen locks and before the machine sleeps.
   void lockWith(Desktop::Session& session) const;

@@ -58,13 +58,14 @@ MenuBar::MenuBar(Host& host, MenuWindows& windows, MacOwner& owner)
                       goOn = byPerson([post = post_] { post(MenuPicks::stopAgents(false)); })](
                          bool stopped) { return stopped ? post(stops->press(MenuPicks::stopAgents(true))) : goOn(); },
        .quality = byPerson([post = post_](int place) { post(MenuPicks::quality(PlimProtocol::StreamQuality(place))); }),
-       .answer = byPerson([this, &owner](const MenuPage::Question& question, int64_t button, const std::string& typed) {
-         const PlimProtocol::PromptChoice choice{question.id, button,
-                                                 typed.empty() ? std::nullopt : std::optional(typed)};
-         const bool isOwners = std::ranges::find(question.owner, button) != question.owner.end();
-         if (!isOwners) return post_(MenuPicks::answer(choice));
-         post_({"menu owner", [=, this, &owner](Host&) { askOwner(owner, question, choice); }});
-       }),
+       .answer = byPerson(
+           [this, post = post_, &owner](const MenuPage::Question& question, int64_t button, const std::string& typed) {
+             const PlimProtocol::PromptChoice choice{question.id, button,
+                                                     typed.empty() ? std::nullopt : std::optional(typed)};
+             const bool isOwners = std::ranges::find(question.owner, button) != question.owner.end();
+             if (!isOwners) return post(MenuPicks::answer(choice));
+             post({"menu owner", [=, this, &owner](Host&) { askOwner(owner, question, choice); }});
+           }),
        .keepAbove = [post = post_](uint32_t window, bool above) { post(MenuPicks::keepAbove(window, above)); },
        .settle = byPerson([post = post_, &owner](const MenuPage::Waiting& row) {
          owner.ask(*row.action, [=] { post(MenuPicks::option({row.id, row.action->id}, {})); });

@@ -98,7 +98,7 @@ HostOptionEntry appsEntry() {
     return apps.empty() ? say(phrase("모든 앱"), lang) : Base::replaced(apps, ",", ", ");
   };
   const auto hint = [](const Host&) -> RowText {
-    return phrase("앱 이름이나 id를 쉼표로, 비우면 모든 앱. 에이전트 브라우저는 %@",
+    return phrase("앱 이름이나 id를 쉼표로, 비우면 모든 앱. 다른 앱은 보기만 해요. 에이전트 브라우저는 %@",
                   std::string(PlimCore::PlimBrowser::bundleID));
   };
   HostOptionEntry entry = launchEntry(

@@ -69,15 +69,24 @@ std::vector<HostOption> placeRows(const Host& host, Lang lang) {
   return rows;
 }
 
-/// What the person has to know of items that both places held.
+/// What the person has to know of items that both places held, or that somebody removed from the new one.
 void tellOfBoth(const SwitchStore::Moved& moved) {
-  const std::string merged = Base::joined(moved.merged, ", "), renamed = Base::joined(moved.renamed, ", ");
-  const auto ofMerged =
-      phrase("옮겼어요. 새 위치에 다른 값이 있던 것은 나중 값을 쓰고 앞의 것은 예전 값으로 남겼어요: %@", merged);
-  const auto ofRenamed = phrase("옮겼어요. 새 위치에 같은 이름이 있어 새 이름으로 함께 둔 것: %@", renamed);
-  if (!merged.empty() && !renamed.empty()) throw OptionDone(phrase("%@. %@", ofMerged, ofRenamed));
-  if (!merged.empty()) throw OptionDone(ofMerged);
-  if (!renamed.empty()) throw OptionDone(ofRenamed);
+  std::optional<PlimWords::Phrase> told;
+  const auto tell = [&](const std::vector<std::string>& names, auto text) {
+    if (names.empty()) return;
+    const PlimWords::Phrase next = text(Base::joined(names, ", "));
+    told = told ? phrase("%@. %@", *told, next) : next;
+  };
+  tell(moved.merged, [](const std::string& names) {
+    return phrase("옮겼어요. 새 위치에 다른 값이 있던 것은 나중 값을 쓰고 앞의 것은 예전 값으로 남겼어요: %@", names);
+  });
+  tell(moved.renamed, [](const std::string& names) {
+    return phrase("옮겼어요. 새 위치에 같은 이름이 있어 새 이름으로 함께 둔 것: %@", names);
+  });
+  tell(moved.again, [](const std::string& names) {
+    return phrase("옮겼어요. 새 위치에서 그사이 지운 것이 여기에는 있어서 다시 들어갔어요: %@", names);
+  });
+  if (told) throw OptionDone(*told);
 }
 
 SwitchStore::Moved moved(SwitchStore& store, const std::string& to, bool copying, const std::string& who,

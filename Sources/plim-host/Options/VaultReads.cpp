@@ -42,7 +42,7 @@ void take(Host& host, const std::shared_ptr<const VaultSnapshot>& snapshot) {
       foldPasskeys(store, policy);
     } catch (const std::exception& error) {
       logLine("vault: digests not read (" + std::string(error.what()) +
-              "); a kept value shows only where it looks like a key");
+              "); what was kept there since it was read shows, unless it looks like a key");
     }
   });
 }
@@ -68,8 +68,28 @@ TypedItem typedItem(const KeepValue& value) {
   return typed;
 }
 
-/// The name under which it was kept, or why not.
+/// A form sends a login's account and places as a whole, also those that nobody changed in it. Where the login was
+/// changed elsewhere since it was `shown`, such ones stay as they were in the vault `before` the form came.
+void keepOthersChanges(PlimCore::SecretStore& store, const PlimCore::VaultItem& shown,
+                       const PlimCore::VaultItem& before) {
+  const std::vector<PlimCore::KeptSecret> items = store.items();
+  const PlimCore::KeptSecret* kept = current(items, shown.name);
+  if (!kept || !kept->item.kind.login() || !before.kind.login()) return;
+  const auto has = [](const PlimCore::VaultItem& item, const PlimCore::VaultPlace& place) {
+    return std::ranges::find(item.places, place) != item.places.end();
+  };
+  PlimCore::VaultItem now = kept->item;
+  if (now.kind == shown.kind) now.kind = before.kind;
+  std::erase_if(now.places, [&](const auto& each) { return has(shown, each) && !has(before, each); });
+  for (const PlimCore::VaultPlace& each : before.places) {
+    if (!has(shown, each) && !has(now, each)) now.places.push_back(each);
+  }
+  if (now != kept->item) store.describe(now);
+}
+
+/// The name under which it was kept, or why not. `shown` is the item as the person saw it.
 std::variant<std::string, TypedItem::Refusal> keep(PlimCore::SecretStore& store, const KeepValue& value,
+                                                   const std::optional<PlimCore::VaultItem>& shown,
                                                    const PlimCore::Policy& policy, const NotesRead& read) {
   using Kept = std::variant<std::string, TypedItem::Refusal>;
   return store.asOne([&](PlimCore::SecretStore& store) -> Kept {
@@ -80,26 +100,16 @@ std::variant<std::string, TypedItem::Refusal> keep(PlimCore::SecretStore& store,
     }
     const bool isBeside = typed.name != value.name;
     if (isBeside) typed.mode = TypedItem::Mode::replace;
+    const std::vector<PlimCore::KeptSecret> before = store.items();
     if (auto refusal = keep(store, typed, policy, Base::systemWallClock().since1970())) return *std::move(refusal);
+    const PlimCore::KeptSecret* was = shown ? current(before, value.name) : nullptr;
+    if (was && typed.mode == TypedItem::Mode::edit) keepOthersChanges(store, *shown, was->item);
     const std::vector<PlimCore::KeptSecret> items = store.items();
     if (const auto* other = isBeside ? current(items, value.name) : nullptr) {
       regroup(store, {typed.name}, other->item.collections, {});
     }
     return typed.name;
   });
-}
-
-/// Notes where the device has a login used that was kept before.
-void notePlaces(PlimCore::SecretStore& store, const std::vector<PlimCore::KeptSecret>& before, const std::string& name,
-                const std::optional<std::string>& device) {
-  const PlimCore::KeptSecret* was = current(before, name);
-  if (!was) return;
-  try {
-    const std::vector<PlimCore::KeptSecret> now = store.items();
-    if (const PlimCore::KeptSecret* kept = current(now, name)) Guards::note(was->item, kept->item, device);
-  } catch (const std::exception& error) {
-    logLine("not noted who changed " + name + " in the vault: " + error.what());
-  }
 }
 
 std::function<std::string(const std::exception&)> plainly(Lang lang) {
@@ -155,14 +165,16 @@ void keepValue(Host& host, const KeepValue& value, const std::string& who, const
                std::shared_ptr<NotesRead> read) {
   if (!read) read = asker.device ? notesRead(host, *asker.device) : std::make_shared<NotesRead>();
   const std::string called = PlimCore::SecretRef::isName(value.name) ? value.name : "a value";
-  auto work = [&store = *host.vault.store, &policy = host.policy, value, called, who, read,
+  const auto* rows = host.vaultShown.snapshot->names.read();
+  const PlimCore::KeptSecret* row = rows ? current(*rows, value.name) : nullptr;
+  const auto shown = row && row->item.kind.login() ? std::optional(row->item) : std::nullopt;
+  auto work = [&store = *host.vault.store, &policy = host.policy, value, shown, called, who, read,
                device = keyOf(host, asker)] {
     std::optional<PlimWords::Phrase> refused;
     std::string name;
-    std::vector<PlimCore::KeptSecret> before;
     try {
-      if (value.login) before = store.items();
-      const auto kept = keep(store, value, policy, *read);
+      std::variant<std::string, TypedItem::Refusal> kept;
+      Guards::noting(device, store, {value.name}, [&] { kept = keep(store, value, shown, policy, *read); });
       if (auto* refusal = std::get_if<TypedItem::Refusal>(&kept)) {
         refused = refusal->phrase();
       } else {
@@ -175,7 +187,6 @@ void keepValue(Host& host, const KeepValue& value, const std::string& who, const
       logLine("vault: " + called + " not kept, typed by " + who);
       throw OptionRefused(*refused);
     }
-    notePlaces(store, before, name, device);
     const bool wasOpened = read->knows(value.name);
     if (value.note.value_or(false)) read->add(name, value.value);
     logLine("vault: kept " + name + ", typed by " + who + (value.replace ? ", replacing" : ""));

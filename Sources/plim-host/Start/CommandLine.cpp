@@ -66,7 +66,7 @@ constexpr std::string_view flags = R"(Runs the host. Each flag counts for this r
   --mcp-port N         where agents on this machine come in; 0: nowhere
   --mcp-remote-port N  where agents from elsewhere come in, through a tunnel of yours; 0: nowhere
   --mcp-relay          lets agents from elsewhere in through a relay
-  --agent-apps IDS     keeps agents to these applications, split by commas
+  --agent-apps IDS     agents work in these applications alone, split by commas; they still see the others
   --rendezvous, --path-layer, --map-port, --relay-only
                        how phones away from home find this machine
   --no-menu-bar        without plim's panel
@@ -83,10 +83,45 @@ int help(const Arguments&) {
   return 0;
 }
 
-/// Words that begin with none of those and with no flag; the person misspelt one.
-int refuseWord(const std::string& word) {
-  fmt::print(stderr, "plim-host knows no \"{}\". plim-host --help lists what it does.\n", word);
+/// The first word that is neither a flag of the host nor the value of one. Whoever misspelt a flag counts on what it
+/// would do, as on keeping agents to some applications.
+std::optional<std::string> strangeIn(std::span<const std::string> words) {
+  const auto takesValue = [](std::string_view word) {
+    return word == "--identity" || word == "--password" ||
+           std::ranges::any_of(textsOf(LaunchSetting()), [&](const auto& each) {
+             return word.starts_with("--") && word.substr(2) == flagOf(each.first);
+           });
+  };
+  for (size_t at = 0; at < words.size(); at++) {
+    const std::string& word = words[at];
+    if (takesValue(word)) {
+      at++;
+    } else if (std::ranges::none_of(textsOf(LaunchSwitch()),
+                                    [&](const auto& each) { return word == flagOf(each.first); })) {
+      return word;
+    }
+  }
+  return std::nullopt;
+}
+
+/// Without a value that is written behind "=": it may be a password.
+std::string whyStrange(std::string_view word) {
+  const size_t value = word.find('=');
+  return value == std::string_view::npos
+             ? fmt::format("plim-host knows no \"{}\". plim-host --help lists what it does.", word)
+             : fmt::format("plim-host takes values behind a blank: {} VALUE", word.substr(0, value));
+}
+
+int refuseWord(std::string_view word) {
+  fmt::print(stderr, "{}\n", whyStrange(word));
   return 2;
+}
+
+/// The flags that a sub-command hands on to the host.
+std::span<const std::string> hostFlagsIn(const SubCommand& command, std::span<const std::string> arguments) {
+  if (command.word == "pair") return arguments;
+  const bool installs = command.word == "service" && !arguments.empty() && arguments[0] == "install";
+  return installs ? arguments.subspan(1) : std::span<const std::string>();
 }
 
 /// Answers for the sub-command when it is asked for its use, or given words too many or a flag that it does not know:
@@ -101,6 +136,7 @@ std::optional<int> answerForUse(const SubCommand& command, std::span<const std::
     if (!command.does.empty()) fmt::print("{}\n", command.does);
     return 0;
   }
+  if (const auto strange = strangeIn(hostFlagsIn(command, arguments))) return refuseWord(*strange);
   const bool takesAny = command.takes->find("[host flags]") != std::string_view::npos;
   const bool isKnown = takesAny || std::ranges::all_of(arguments, [&](const std::string& each) {
                          return !each.starts_with('-') || command.takes->find(each) != std::string_view::npos;
@@ -186,8 +222,13 @@ std::optional<int> runSubCommand(const Arguments& arguments) {
                            ? commands.end()
                            : std::ranges::find(commands, std::string_view(arguments[0]), &SubCommand::word);
   if (command == commands.end()) {
-    const bool isWord = !arguments.empty() && !arguments[0].starts_with('-');
-    return isWord ? std::optional(refuseWord(arguments[0])) : std::nullopt;
+    const std::optional<std::string> strange = strangeIn(arguments);
+    if (!strange) return std::nullopt;
+    if (*strange == "--help") return help({});
+    if (!ServiceCommands::isThisProcess()) return refuseWord(*strange);
+    // An installed plim comes up all the same: its person may be away, with only a phone.
+    logLine(whyStrange(*strange));
+    return std::nullopt;
   }
   if (const auto answered = answerForUse(*command, std::span(arguments).subspan(1))) return answered;
   if (command->takes) requireOwnHome();

@@ -85,6 +85,12 @@ TEST_F(PageReaderTest, TellsRowsByTheirNumbersWhereNoWordDoes) {
   EXPECT_THROW(press(refund[1]), TargetError);
 }
 
+TEST_F(PageReaderTest, ReadsThePageToWhichAnEmptyOneLeads) {
+  serve("/next", "<button>Arrived</button>");
+  show("<script>setTimeout(() => location.replace('/next'), 1500)</script>");
+  EXPECT_EQ(all("Arrived").size(), 1U);
+}
+
 /// What is rare on one page of a list, as "void" or a date, is there on the next one too, in another row.
 TEST_F(PageReaderTest, TellsRowsByTheSmallNumbersThatNameThem) {
   for (const char* row : {"<div role=row><i role=cell>${n}</i> <i role=cell>2027-03-0${n % 5 + 1}</i> ${rest(n)}</div>",

@@ -86,3 +86,14 @@ TEST_F(CallOrderTest, WaitsNoMoreForAClientThatCountsOtherCallsToo) {
   call(8, come(8)).join();
   EXPECT_EQ(acted.size(), 4U);
 }
+
+TEST_F(CallOrderTest, CountsAnewAfterALongRest) {
+  come(500, false);
+  clock.set(clock.now() + 700);
+  come(0, false);
+  Base::Task second = call(2, come(2));
+  ASSERT_TRUE(eventually([&] { return clock.waitsUntil() > clock.now(); }));
+  call(1, come(1)).join();
+  second.join();
+  EXPECT_EQ(acted, (std::vector<std::optional<double>>{1, 2}));
+}

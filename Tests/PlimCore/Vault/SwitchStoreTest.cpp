@@ -158,6 +158,17 @@ TEST_F(SwitchStoreTest, LoginsWithOtherCodesBothStay) {
   EXPECT_EQ(store.value("a-2"), mine.value);
 }
 
+/// Another device may have removed it there for good.
+TEST_F(SwitchStoreTest, TellsWhatComesBack) {
+  store.move("there", true);
+  store.move("here", true);
+  there->remove("c");
+  EXPECT_EQ(store.move("there", true), (SwitchStore::Moved{3, {}, {}, {"c"}}));
+  store.move("here", true);
+  for (const char* each : {"a", "b", "c"}) there->remove(each);
+  EXPECT_TRUE(store.move("there", true).again.empty());  // it is another vault by now
+}
+
 TEST_F(SwitchStoreTest, KeepsNothingInAPlaceThatIsNotNoted) {
   EXPECT_THROW(store.move("there", true, [] { throw std::runtime_error("full"); }), std::runtime_error);
   EXPECT_EQ(store.current().id, "here");

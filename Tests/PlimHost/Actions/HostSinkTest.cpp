@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <csignal>
+
 #include "Base/Files/Files.h"
 #include "Base/Text/Text.h"
 #include "Base/Time/Clock.h"
@@ -234,7 +236,8 @@ TEST_F(HiddenPIN, IsNotCarriedElsewhereInPieces) {
   const Desktop::Element field = reader.live(text).element;
   accessibility->setValue(field, "Tide-q7w2x9 opens the shed.");
   const auto refusal = [&](const Action& action) { return failure([&] { step(action); }); };
-  const Action search{Action::Key{{"f", {"cmd"}}}}, save{Action::Key{{"s", {"cmd"}}}};
+  const Action search{Action::Key{{"f", {"cmd"}}}}, save{Action::Key{{"s", {"cmd"}}}},
+      close{Action::Window{editor.window().number, {WindowCommand::Close()}}};
 
   accessibility->select(field, {0, 4});
   EXPECT_THAT(refusal(search), HasSubstr("a part of a value")) << "its field would show what is selected";
@@ -249,6 +252,11 @@ TEST_F(HiddenPIN, IsNotCarriedElsewhereInPieces) {
     step({Action::Key{{"right", {}}}});
     step({Action::Type{" "}});
     outline(read(editor));
+    EXPECT_THAT(refusal(save), HasSubstr("no longer whole")) << isPutIn;
+    kill(editor.pid(), SIGSTOP);
+    EXPECT_THAT(refusal(close), HasSubstr("no longer whole")) << "a busy program tells nothing new";
+    kill(editor.pid(), SIGCONT);
+    EXPECT_TRUE(eventually([&] { return accessibility->read(field).answered; }));
     EXPECT_THAT(refusal(save), HasSubstr("no longer whole")) << isPutIn;
     press("z");
     EXPECT_TRUE(eventually([&] { return refusal(search).empty(); })) << "undone, work goes on";
@@ -307,6 +315,7 @@ TEST_F(HiddenPIN, AgentsRunNoScriptsInThePersonsBrowser) {
     return failure([&] { core.submit({.action = action, .by = agent, .inApp = app}); });
   };
   EXPECT_THAT(refusal({Action::Key{{"j", {"cmd", "shift"}}}}), HasSubstr("developer tools"));
+  EXPECT_THAT(refusal({Action::Key{{"i", {"ctrl", "cmd", "fn", "shift"}}}}), HasSubstr("developer tools"));
   EXPECT_THAT(refusal({Action::Key{{"f12", {}}}}), HasSubstr("developer tools"));
   EXPECT_EQ(refusal({Action::Key{{"l", {"cmd"}}}}), "");
   EXPECT_EQ(refusal({Action::Type{"java"}}), "");

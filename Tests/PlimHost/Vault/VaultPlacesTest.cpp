@@ -7,6 +7,7 @@
 #include "PlimCore/Filter/Around.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/MemoryStore.h"
+#include "PlimCore/Vault/VaultValue.h"
 #include "PlimHost/Vault/VaultFile.h"
 #include "PlimVault/Keychain/PinnedKeychain.h"
 #include "System/Keychain/Keychain.h"
@@ -61,6 +62,30 @@ TEST_F(VaultPlacesTest, KeepsOnThisMachineAtFirst) {
   digests->remove(std::string("mac\0a", 5));
   refreshDigests(*later);
   EXPECT_TRUE(digests->holds("value-one"));
+}
+
+/// Two computers of one person, each with a login of its own under the site's name.
+TEST_F(VaultPlacesTest, LoginsOfTwoAccountsStayTwo) {
+  const auto login = [](const std::string& name, const std::string& account, const std::string& site,
+                        const PlimCore::VaultValue& value) {
+    PlimCore::VaultItem item;
+    item.name = name;
+    item.kind = PlimCore::VaultKind::login(account);
+    item.places = {PlimCore::VaultPlace::site(*PlimCore::WebOrigin::of(site), PlimCore::VaultSite::Match::site)};
+    return PlimCore::StoredItem{value.stored(), item};
+  };
+  const auto other = std::make_shared<PlimCore::MemoryStore>();
+  other->keepAll({login("mail", "work@x.test", "https://mail.test", {.main = "work-pass"}),
+                  login("bank", "ann", "https://one.test", {.main = "one-pass"}),
+                  login("shop", "ann@new.test", "https://shop.test", {.main = "shop-pass", .named = 5})});
+  shared = [&] { return other; };
+  const auto here = store();
+  here->keepAll({login("mail", "ann@x.test", "https://mail.test", {.main = "own-pass"}),
+                 login("bank", "ann", "https://two.test", {.main = "two-pass"}),
+                 login("shop", "ann", "https://shop.test", {.main = "new-pass", .previous = {"shop-pass"}})});
+  EXPECT_THAT(here->move("plim", true).renamed, ElementsAre("bank-2", "mail-2"));
+  EXPECT_EQ(PlimCore::VaultValue::of(*here->value("mail-2")).main, "own-pass");
+  EXPECT_EQ(here->items().size(), 5u);
 }
 
 TEST_F(VaultPlacesTest, UsesNoOtherPlaceThanTheChosenOne) {

@@ -6,6 +6,8 @@
 #include "Desktop/PlainWindow.h"
 #include "Fakes/HostProgram.h"
 #include "Fakes/TestDesktop.h"
+#include "PlimCore/Files/PlimFolder.h"
+#include "PlimHost/Stream/ScreenFile.h"
 #include "PlimProtocol/Messages/Input.h"
 #include "PlimProtocol/Messages/Options.h"
 
@@ -137,6 +139,13 @@ TEST_F(AgentScreenTest, OnlyDevicesShowIt) {
   EXPECT_EQ(with.displays->size(), before.displays->size() + 1);
   phone.sendJSON(MessageKind::changeOption, ChangeOption{HostOption::plimScreenID, "off"});
   list([&](const WindowList& list) { return list.displays == before.displays && list.active == before.active; });
+}
+
+TEST(ScreenFile, TakesOneSettingAlone) {
+  const Base::Path file = PlimCore::PlimFolder::path() / "screen.json";
+  Base::writeFile(file, R"({"plimScreen":true})");
+  EXPECT_EQ(plim_host::ScreenFile::load(), (plim_host::ScreenFile::Settings{.asked = true}));
+  Base::removeFile(file);
 }
 
 TEST_F(StreamScreenTest, ShowsEachChangeAndNothingElse) {

@@ -1,8 +1,17 @@
 #include <gtest/gtest.h>
 
+#include "Fakes/Eventually.h"
 #include "Fakes/HostProgram.h"
+#include "Fakes/MemoryVaultDevice.h"
+#include "Fakes/VaultService.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Vault/VaultFile.h"
 #include "PlimProtocol/Messages/Options.h"
+#include "PlimVault/Book/CryptoSealer.h"
 #include "PlimVault/Keychain/KeychainStore.h"
+#include "PlimVault/Service/HTTPVaultServer.h"
+#include "PlimVault/Shared/E2EStore.h"
+#include "plim-host/Loop/HostVault.h"
 
 namespace {
 
@@ -21,6 +30,35 @@ struct HostVaultTest : testing::Test {
   HostProgram host;
   Phone phone;
 };
+
+/// A password that is kept on one computer is hidden from agents on the others.
+TEST(SharedHostVault, KnowsWhatOtherDevicesKeep) {
+  PlimCore::Policy policy;
+  policy.serviceURL = "https://localhost";
+  VaultService service;
+  plim_host::VaultFile::write("place", "plim");
+  const auto open = [&] { return plim_host::HostVault(policy, service, {[](bool) {}, [] {}, [] {}}, 0.05); };
+  const auto knows = [](const plim_host::HostVault& vault, const std::string& text) {
+    return eventually([&] { return vault.digests->holds(text); });
+  };
+  {
+    const plim_host::HostVault here = open();
+    here.store->keep("quiet-tiger", PlimCore::KeptSecret::value("one").item);
+    PlimVault::E2EStore other(
+        {std::make_shared<PlimVault::HTTPVaultServer>(policy, service), std::make_shared<MemoryVaultDevice>(),
+         std::make_shared<PlimVault::CryptoSealer>(System::P256Key::make(), System::P256Key::make()), "other", policy,
+         Base::systemWallClock()});
+    const PlimVault::JoinCode code = other.askToJoin();
+    here.shared->add(here.shared->joinAsked(code), code);
+    other.joined(code);
+    other.keep("quiet-zebra", PlimCore::KeptSecret::value("two").item);
+    EXPECT_TRUE(knows(here, "quiet-zebra"));
+  }
+  service.meddling = [](const auto&, VaultService::Answer& answer) { answer = {503}; };
+  EXPECT_TRUE(knows(open(), "quiet-zebra"));  // also after a start without the server
+  std::filesystem::remove(System::Keychain::standardFile());
+  std::filesystem::remove(plim_host::VaultFile::file().path());
+}
 
 TEST_F(HostVaultTest, ShowsWhatAnotherProgramKept) {
   host.meet(phone);

@@ -129,7 +129,13 @@ TEST_F(PanelTest, KeepsAQuestionInItsPlaceWhileAgentsLook) {
 // Where one row was, the next would be: "Quit plim" below "Settings…".
 TEST_F(PanelTest, KeepsItsRowsInTheirPlaceWhileAgentsWork) {
   ASSERT_TRUE(eventually([&] { return says("No agent at work"); }));
-  const std::optional<Desktop::Point> quit = answerTo("No agent at work", "Quit plim");
+  std::optional<Desktop::Point> quit;
+  // A window manager may still be placing the panel.
+  ASSERT_TRUE(eventually([&] {
+    const std::optional<Desktop::Point> before = std::exchange(quit, answerTo("No agent at work", "Quit plim"));
+    Base::pause(Base::monotonicClock(), 0.6);
+    return quit && quit == before;
+  }));
   call("observe", Base::JSON::Object());
   ASSERT_TRUE(eventually([&] { return says("An agent is looking"); }));
   EXPECT_EQ(answerTo("An agent is looking", "Quit plim"), quit);
@@ -238,14 +244,18 @@ TEST_F(PanelTest, ShowsNoSignOfAgentsOnALockedScreen) {
 TEST_F(PanelTest, PinsACommentToWhatThePersonPointsAt) {
   TestApp editor("mousepad");
   const Desktop::Window window = editor.window();
-  press("plim", "Leave a Comment…");
   const Desktop::Point place = {window.frame.x + 100, window.frame.bottom() - 100};
-  // The screen is covered now: the editor does not get the click.
-  EXPECT_TRUE(eventually([&] {
+  // The screen is covered then: the editor does not get the click.
+  const auto isCovered = [&] {
     const auto all = windows->windows(true);
     return std::ranges::any_of(all, [&](const auto& each) {
       return each.pid == host.pid() && each.frame.contains(place) && each.frame.width > 1000;
     });
+  };
+  // A row that has just moved takes no press.
+  ASSERT_TRUE(eventually([&] {
+    press("plim", "Leave a Comment…");
+    return eventually(isCovered, std::chrono::seconds(5));
   }));
   clickAt(place);
   keys({"h", "i"});  // at once

@@ -410,6 +410,30 @@ TEST_F(VaultOptionsTest, AChangedNoteReplacesOnlyWhatWasRead) {
   EXPECT_EQ(text("door") + " " + text("door-2") + " " + text("door-3"), "0815 0816 0817");
 }
 
+/// Its form stood open on two computers.
+TEST_F(VaultOptionsTest, AChangedLoginKeepsWhatOthersChangedInIt) {
+  using PlimProtocol::KeepPlace;
+  const auto site = [](const char* address) { return KeepPlace{KeepPlace::Site{address, false}}; };
+  const PlimProtocol::KeepLogin shown{"ann", {site("shop.test"), site("old.test")}, {}};
+  keepValue(host, {.name = "shop", .value = "1", .login = shown}, "", {});
+  settle();
+  PlimCore::VaultItem elsewhere = item("shop");
+  elsewhere.kind = PlimCore::VaultKind::login("ann.new");
+  elsewhere.places = {elsewhere.places[0], PlimCore::VaultPlace::site(*PlimCore::WebOrigin::of("https://pay.test"),
+                                                                      PlimCore::VaultSite::Match::site)};
+  host.vault.store->describe(elsewhere);
+
+  PlimProtocol::KeepLogin typed = shown;
+  typed.places.push_back(site("more.test"));
+  keepValue(host, {.name = "shop", .value = "2", .login = typed, .edit = true}, "", {});
+  settle();
+  EXPECT_EQ(PlimCore::VaultValue::of(*host.vault.store->value("shop")).main, "2");
+  EXPECT_EQ(item("shop").kind, PlimCore::VaultKind::login("ann.new"));
+  std::vector<std::string> hosts;
+  for (const PlimCore::VaultPlace& each : item("shop").places) hosts.push_back(each.site()->origin.host);
+  EXPECT_THAT(hosts, testing::UnorderedElementsAre("shop.test", "pay.test", "more.test"));
+}
+
 TEST_F(VaultOptionsTest, ShowTheSharedVaultsWordsOnThisScreenOnly) {
   session.policy.serviceURL = "https://localhost";
   session.policy.vaultJoinPoll = 0.01;

@@ -32,6 +32,23 @@ TEST(CommandLine, TakesNoWordsTooMany) {
   EXPECT_FALSE(std::filesystem::exists(ShellFile::file().path()));
 }
 
+/// A host that left one out would let agents into every application.
+TEST(CommandLine, StartsWithNoFlagThatItDoesNotKnow) {
+  const std::string host = System::companion("plim-host");
+  using Words = std::vector<std::string>;
+  for (const Words& words : {Words{"--agent-app", "org.mail"}, Words{"--port", "0", "--no-menubar"},
+                             Words{"--agent-apps", "org.mail,", "org.notes"}, Words{"pair", "--prot", "4433"},
+                             Words{"service", "install", "--agent-app", "org.mail"}}) {
+    const System::Finished refused = System::run(host, words);
+    EXPECT_EQ(refused.exit.status, 2) << words.back();
+    EXPECT_NE(refused.errors.find("plim-host knows no "), std::string::npos) << refused.errors;
+  }
+  const System::Finished joined = System::run(host, {"--password=secret", "--port", "0"});
+  EXPECT_EQ(joined.exit.status, 2);
+  EXPECT_EQ(joined.errors, "plim-host takes values behind a blank: --password VALUE\n");
+  EXPECT_EQ(System::run(host, {"--port", "0", "--help"}).exit.status, 0);
+}
+
 TEST(CommandLine, AgentsDoNotSetWhatTheyMayDo) {
   // A shell that goes by the name of the program around agents' commands.
   const Base::Path shell = Base::homeFolder() / "plim-shell-test";

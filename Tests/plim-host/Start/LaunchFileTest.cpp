@@ -32,6 +32,7 @@ TEST_F(LaunchFileTest, UsesFlagsThenSavedValuesThenDefaults) {
   EXPECT_EQ(start({"--port", "4433"}), "4433 4434 0  ");
   put(R"({"mcpPort":"4500","menuBar":false,"port":"4436","future":true})");
   EXPECT_EQ(start({"--mcp-port", "a\"b"}),
+            "launch: \"future\" in launch.json is left out: no setting takes it\n"
             "launch: port \"4436\" (launch.json)\n"
             "launch: mcpPort \"a\\\"b\" (--mcp-port)\n"
             "launch: menuBar off (launch.json)\n4436 a\"b 0  ");
