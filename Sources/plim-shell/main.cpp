@@ -35,6 +35,7 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -293,6 +294,24 @@ int stayAbove(const char* program, char** words, int answer) {
   return 0;
 }
 
+/// Waits until there is an answer, or an application has stayed. Where no desktop starts it, the system's program does,
+/// and waits for its end; then this is true.
+bool hasOpened(int answer) {
+  constexpr double settled = 2;  // what cannot open the file has ended by then
+  const Applications applications;
+  pid_t application = 0;
+  double since = 0;
+  pollfd ended{answer, POLLIN, 0};
+  while (poll(&ended, 1, 200) == 0) {
+    const std::vector<Process> offspring = Census().offspring;
+    const auto found = std::ranges::find_if(offspring, [&](auto& it) { return applications.have(fileOf(it.pid)); });
+    const pid_t one = found == offspring.end() ? 0 : found->pid;
+    if (std::exchange(application, one) != one) since = now();
+    if (one && now() >= since + settled) return true;
+  }
+  return false;
+}
+
 /// Opens something for the person with the system's own program, and gives its status.
 int open(char** words) {
   const std::string name = words[0], program = "/usr/bin/" + name;
@@ -306,6 +325,7 @@ int open(char** words) {
   if (pipe2(answer, O_CLOEXEC) != 0) return 1;
   if (fork() == 0) return stayAbove(program.c_str(), words, answer[1]);
   close(answer[1]);
+  if (hasOpened(answer[0])) return 0;
   const bool isKnown = read(answer[0], &status, sizeof status) == sizeof status;
   return isKnown && WIFEXITED(status) ? WEXITSTATUS(status) : 1;
 }

@@ -45,7 +45,7 @@ void KeyboardWatch::personDid(HandUse what, double at) {
     lastAt_ = at;
     if (what == HandUse::picks) lastPick_ = at;
     if (isDeciding_) return;
-    const bool isForLast = std::exchange(isUnasked_, false) && what == HandUse::writes && at < came_ + glance;
+    const bool isForLast = std::exchange(isUnasked_, false) && what != HandUse::picks && at < came_ + glance;
     if (isForLast && home_ && home_ != active_) {
       from = home_;
       by = active_;
@@ -56,7 +56,8 @@ void KeyboardWatch::personDid(HandUse what, double at) {
       touched_[active_] = at;
     }
   }
-  if (from) deciding_.start([this, from, by, what] { decide(from, by, what); });
+  // The window came before the key, so Return did not bring it up.
+  if (from) deciding_.start([this, from, by] { decide(from, by, HandUse::writes); });
 }
 
 void KeyboardWatch::pointerIs(Desktop::Point at) {

@@ -467,7 +467,7 @@ class Outcome {
     if (opens(done_.action)) return opened_;
     std::optional<std::string> app = workplace();
     const bool wasInFront = app && done_.before && done_.before->focus.bundleID == app;
-    return wasInFront && !personLeft_ ? std::nullopt : app;
+    return wasInFront && !personLeft_ && !done_.ways.behind ? std::nullopt : app;
   }
 
   void addOutline() {

@@ -40,3 +40,18 @@ TEST(OpenedApps, OutliveTheCommandThatOpenedThem) {
   ASSERT_EQ(editorsOf(document).size(), 1u);
   kill(editorsOf(document)[0], SIGKILL);
 }
+
+/// Without a desktop to start it, the system's program waits until the application has ended.
+TEST(OpenedApps, KeepNoCommandWaiting) {
+  const std::string document = Base::homeFolder() / "opened.txt";
+  Base::writeFile(document, "text");
+  Base::makeFolders(Base::homeFolder() / ".config");
+  Base::writeFile(Base::homeFolder() / ".config/mimeapps.list",
+                  "[Default Applications]\ntext/plain=org.xfce.mousepad.desktop\n");
+  const std::string openers = System::companion("plim-shell").replace_filename("openers");
+  const System::CommandTree tree({.program = "/bin/sh", .arguments = {"-c", openers + "/xdg-open " + document}}, 1);
+  ASSERT_TRUE(eventually([&] { return tree.exit().has_value(); }));
+  EXPECT_TRUE(tree.exit()->good());
+  ASSERT_EQ(editorsOf(document).size(), 1u);
+  kill(editorsOf(document)[0], SIGKILL);
+}

@@ -57,3 +57,16 @@ TEST_F(KeyboardWatchTest, AProgramOfAnAgentTakesNoKeyboardFromWhoWrites) {
 }
 
 TEST_F(KeyboardWatchTest, LeavesThePersonsOwnProgramsAlone) { EXPECT_TRUE(takesIt(HandUse::writes)); }
+
+TEST_F(KeyboardWatchTest, WhoWritesOnAtOnceHasItBack) {
+  for (const HandUse first : {HandUse::writes, HandUse::confirms}) {
+    // The person rests long enough for an agent, and so that no click of theirs can have brought the window up.
+    Base::pause(Base::monotonicClock(), policy.humanGrace);
+    keyboard.agentComes(editor);
+    const uint32_t its = editors.emplace_back("mousepad", std::vector<std::string>{"--disable-server"}).window().number;
+    ASSERT_TRUE(eventually([&] { return active() == its; }));
+    person(first);
+    EXPECT_TRUE(eventually([&] { return active() == theirs; }));
+    EXPECT_TRUE(keyboard.isPersons(theirs));
+  }
+}

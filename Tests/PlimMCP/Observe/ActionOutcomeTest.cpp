@@ -188,6 +188,11 @@ TEST_F(ActionOutcome, LooksForNoTextInFrontWhenItWentBehind) {
   EXPECT_FALSE(answer["check"]);
   EXPECT_FALSE(answer["after"]);
   EXPECT_EQ(fake.observer.wishes.back().app, "org.mail");
+  // The same where the person went to another window only just before.
+  fake.observer.onGlance = [&](auto&) { return PlimCore::Glance{.focus = *fake.observer.focus}; };
+  fake.call("type", R"({"text":"hello","app":"org.editor","observe":true})");
+  EXPECT_EQ(fake.observer.wishes.back().app, "org.editor");
+  fake.observer.onGlance = nullptr;
   // In a batch as well, where more happens than the call's record keeps.
   std::string step = R"({"tool":"type","arguments":{"text":"hello","app":"org.mail"}})";
   EXPECT_THAT(fake.say("batch", R"({"steps":[)" + step + "," + step + "," + step + "]}"),
