@@ -273,6 +273,19 @@ TEST_F(PersonSteps, WhatThePersonGivesGoesIntoNoFieldThatTookTheFocusMeanwhile) 
               HasSubstr(R"("entered":"code")"));
 }
 
+TEST_F(PersonSteps, TheApplicationIsInFrontAgainAfterTheCard) {
+  observer.first = {{FieldFocus::text, 6}};
+  for (const char* front : {"org.plim", "org.app"}) {
+    observer.focus = PlimCore::AXFocus{.app = front, .bundleID = front};
+    const size_t before = session.sink.performed().size();
+    press(3, "123456");
+    EXPECT_THAT(call("hand_over", R"({"app":"org.app","kind":"code","via":"sms"})"), HasSubstr(R"("entered":"code")"));
+    const auto done = session.sink.performed();
+    ASSERT_GT(done.size(), before);
+    EXPECT_EQ(done[before].action.as<Action::FocusApp>() != nullptr, front == std::string("org.plim"));
+  }
+}
+
 TEST_F(PersonSteps, ACodeGoesInUnseen) {
   const char* code = R"({"app":"org.app","kind":"code","via":"sms"})";
   press(3, " 12 34 ");

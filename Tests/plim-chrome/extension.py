@@ -61,6 +61,9 @@ CUT = "".join(f"<form><div style='{style}'><input type=password id={name}></div>
     "filter": "filter:opacity(0)"}.items())
 LABEL = """<form style="position:relative"><input type=password id=pw><label for=pw style="position:absolute;inset:0;
   background:white;pointer-events:none">Password</label></form>"""
+# Tells the page around it what is in its field.
+TELLS = """<form><input name=user><input type=password id=pw></form><script>
+  oninput = () => parent.postMessage(pw.value, '*')</script>"""
 DIGITS = "<form>" + "".join(f"<input id=c{i} maxlength=1 aria-label='digit {i + 1} of 6'>" for i in range(6)) + "</form>"
 NEW_MAIL = "<form><input name=email value=new@shop.test><input type=password id=pw><button>Update</button></form>"
 # A page that hears the keys as early as it can, with a button of its own in the password's field.
@@ -69,7 +72,8 @@ EARS = """<script>heard = ''; addEventListener('keydown', ({key}) => heard += ke
   onclick="document.title = 'shown'"></button></form>"""
 LIBRARY = "<form>Card number<input name=card_number><input type=password id=pw name=pin></form>"
 PAGES = {
-    "library": LIBRARY, "digits": DIGITS, "mail": NEW_MAIL, "ears": EARS, "otc": "<form><input id=c type=tel name=otc></form>",
+    "library": LIBRARY, "digits": DIGITS, "mail": NEW_MAIL, "ears": EARS, "tells": TELLS,
+    "otc": "<form><input id=c type=tel name=otc></form>",
     "modal": MODAL, "shadows": SHADOWS, "numbers": NUMBERS, "card": CARD, "noform": NO_FORM, "pin": PIN, "cut": CUT,
     "label": LABEL, "short": "<form><input id=c name=otp maxlength=4></form>",
     "redrawn": "<form id=f><input name=user><input type=password id=pw></form>",
@@ -132,7 +136,7 @@ def host():
         asked.write((fill or question["kind"]) + "\n")
     while (folder / "slow").exists() and fill == "password":
         time.sleep(0.1)
-    if not question["origin"].startswith("https://shop.test:"):
+    if not question["origin"].startswith(("https://shop.test:", "https://login.shop.test:")):
         answer = {"logins": []}
     elif fill in ("logins", "codes"):
         answer = {"logins": [each for each in LOGINS if fill == "logins" or each.get("codes")]}
@@ -155,6 +159,9 @@ class Pages(http.server.BaseHTTPRequestHandler):
         page = PAGES.get(self.path.strip("/"), "")
         if self.path == "/frame":
             page = f"<iframe src='https://shop.test:{self.server.server_port}/one' width=500 height=200></iframe>"
+        if self.path == "/within":
+            page = f"""<iframe src='https://login.shop.test:{self.server.server_port}/tells' width=500 height=144></iframe>
+                <script>onmessage = ({{data}}) => document.title = data</script>"""
         if self.path == "/press":
             page = PRESS.replace("PORT", str(self.server.server_port))
         self.send_response(200)
@@ -320,6 +327,24 @@ def draw_anew(browser, folder, site):
     (folder / "slow").unlink()
     text = json.dumps(SHOP, separators=(",", ":"))
     yield "a form that is drawn anew while the owner is asked", browser.becomes(VALUES, text), text
+
+
+def work_frame(browser, folder, site):
+    """A frame of the same site, and one in a page for which the host has no login."""
+    for at, wanted in (site, SHOP[1]), (site.replace("shop", "blog.shop"), ""):
+        browser.open(f"{at}/within")
+        before = asked(folder, "logins")
+        until = time.monotonic() + PATIENCE
+        while asked(folder, "logins") == before and time.monotonic() < until:
+            browser.click("iframe")
+            browser.press("ArrowDown", 40)
+            time.sleep(0.5)
+        for _ in range(20):
+            browser.press("Enter", 13)
+            time.sleep(0.2)
+            if browser.js("document.title"):
+                break
+        yield f"a sign-in form in a frame of {at}", browser.js("document.title"), wanted
 
 
 def type_early(browser, folder, site):
@@ -517,7 +542,8 @@ def run(folder, extension):
         browser.open(f"https://shop.test:{secure}/{page}")
         browser.js(f"document.querySelector('{field}').focus()")
         good &= check(f"{page} {field} offers nothing", browser.js(MARKS), 0)
-    for work in (work_shadows, draw_anew, type_early, reach_what_lies_below, cover_list, pick_kept, ask_for_passkeys):
+    for work in (work_shadows, draw_anew, type_early, reach_what_lies_below, work_frame, cover_list, pick_kept,
+                 ask_for_passkeys):
         for each in work(browser, folder, f"https://shop.test:{secure}"):
             good &= check(*each)
     browser.open(f"http://shop.test:{plain}/one")

@@ -137,8 +137,17 @@ PrivateBrowser::PrivateBrowser(Services services)
 
 /// A page's scripts could take a value apart, and show it so: they get no more of it than agents do.
 std::string PrivateBrowser::readFile(const std::string& path) const {
-  std::string bytes = services_.readFile(path);
-  return Base::isValidUTF8(bytes) ? services_.filter.veil(bytes) : bytes;
+  const std::string bytes = services_.readFile(path);
+  if (Base::isValidUTF8(bytes)) return services_.filter.veil(bytes);
+  if (bytes.find('\0') != std::string::npos) return bytes;  // a picture or the like
+  // A text in another encoding: each byte counts as a letter.
+  std::u32string letters;
+  for (const char each : bytes) letters += static_cast<unsigned char>(each);
+  std::string veiled;
+  for (const char32_t each : Base::codePoints(services_.filter.veil(Base::utf8(letters)))) {
+    veiled += static_cast<char>(each);
+  }
+  return veiled;
 }
 
 PrivateBrowser::~PrivateBrowser() {

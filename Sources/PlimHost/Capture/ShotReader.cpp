@@ -38,6 +38,30 @@ AXNode::Rect placeOf(const Desktop::TextLine& line, Base::Range part) {
   return {place.x, place.y, place.width, place.height};
 }
 
+/// The texts of a line that stand apart, as the names below the icons of files do.
+std::vector<Base::Range> columns(const Desktop::TextLine& line) {
+  constexpr double widestSpace = 0.8;  // between words, in heights of the line
+  std::vector<Base::Range> found;
+  double end = 0;
+  for (const Desktop::TextLine::Mark& mark : line.marks) {
+    const bool goesOn = !found.empty() && mark.box.x - end < widestSpace * line.box.height;
+    if (!goesOn) found.push_back({mark.from, mark.from});
+    found.back().to = mark.from + mark.length;
+    end = mark.box.right();
+  }
+  return found;
+}
+
+/// Where the line holds the text. One that is to be exact may also stand apart from the rest of the line.
+std::optional<Base::Range> match(const std::string& text, const Desktop::TextLine& line, bool exact) {
+  std::optional<Base::Range> found = PlimCore::TextMatch::range(text, line.text, exact);
+  if (found || !exact) return found;
+  for (Base::Range part : columns(line)) {
+    if (PlimCore::TextMatch::range(text, part.of(line.text), true)) return part;
+  }
+  return std::nullopt;
+}
+
 std::vector<Desktop::TextLine> linesOf(Desktop::TextReader& reader, const Desktop::Picture& picture,
                                        const std::vector<std::string>& languages, std::string_view before,
                                        std::string_view after) {
@@ -162,13 +186,10 @@ std::vector<Desktop::TextLine> read(Desktop::TextReader& reader, const Desktop::
   return linesOf(reader, picture, languages, "could not read the window's text (", ")");
 }
 
-std::vector<PlimCore::ReadText> find(const std::vector<Desktop::TextLine>& lines, int width, int height,
-                                     const std::string& text, bool exact) {
+std::vector<PlimCore::ReadText> find(const std::vector<Desktop::TextLine>& lines, const std::string& text, bool exact) {
   std::vector<PlimCore::ReadText> found;
   for (const Desktop::TextLine& line : lines) {
-    std::optional<Base::Range> match = PlimCore::TextMatch::range(text, line.text, exact);
-    std::optional<AXNode::Rect> box = match ? boxOf(line, *match, width, height, 0) : std::nullopt;
-    if (box) found.push_back({line.text, *box});
+    if (auto part = match(text, line, exact)) found.push_back({line.text, placeOf(line, *part)});
   }
   return PlimCore::ReadText::reading(std::move(found));
 }

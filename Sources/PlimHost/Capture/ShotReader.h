@@ -37,8 +37,8 @@ std::vector<PlimCore::AXNode::Rect> secrets(Desktop::TextReader& reader, const D
 /// All lines of a window's picture. Throws.
 std::vector<Desktop::TextLine> read(Desktop::TextReader& reader, const Desktop::Picture& picture,
                                     const std::vector<std::string>& languages);
-/// Those that hold the text, as a person reads them; `width` and `height` are the picture's.
-std::vector<PlimCore::ReadText> find(const std::vector<Desktop::TextLine>& lines, int width, int height,
-                                     const std::string& text, bool exact);
+/// Those that hold the text, as a person reads them, with its place. One that is `exact` is the whole line, or stands
+/// apart from the rest of it.
+std::vector<PlimCore::ReadText> find(const std::vector<Desktop::TextLine>& lines, const std::string& text, bool exact);
 
 }  // namespace plim_host::ShotReader

@@ -19,7 +19,6 @@ class TextBook {
  public:
   struct Page {
     PlimMCP::ShotGeometry geometry;
-    int width = 0, height = 0;  ///< of the picture, in pixels
     std::vector<Desktop::TextLine> lines;
   };
 

@@ -225,13 +225,13 @@ std::optional<PlimMCP::TextRead> HostObserver::readText(const std::string& text,
   auto read = [&] {
     const AgentCapture::Still still = services_.shots.still({PlimMCP::ShotSource::Window{*window}}, std::nullopt,
                                                             policy().agentReadTextLongEdge, false);
-    return TextBook::Page{still.geometry, still.picture.width(), still.picture.height(),
+    return TextBook::Page{still.geometry,
                           ShotReader::read(services_.text, still.picture, policy().agentReadTextLanguages)};
   };
   TextBook::Page page = texts_.page(*window, look, read);
   page.geometry.originX = corner.x;  // it may have moved since it was read
   page.geometry.originY = corner.y;
-  return PlimMCP::TextRead{page.geometry, ShotReader::find(page.lines, page.width, page.height, text, exact)};
+  return PlimMCP::TextRead{page.geometry, ShotReader::find(page.lines, text, exact)};
 }
 
 }  // namespace plim_host

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <map>
+#include <utility>
 
 #include "Base/Files/OwnWrites.h"
 #include "Base/Random.h"
@@ -34,8 +35,16 @@ std::string say(std::string_view word, const std::string& bytes) {
 }
 
 void tellOfWrites(const std::string& pass) {
-  Base::tellWrites([pass](const Base::Path& file, std::string_view bytes) {
+  Base::tellWrites([pass, isTold = false](const Base::Path& file, std::string_view bytes) mutable {
     if (file.parent_path() != PlimCore::PlimFolder::path()) return;
+    if (pass == none) {
+      if (std::exchange(isTold, true)) return;
+      fmt::print(
+          stderr,
+          "The plim that runs is another build than this one. Where an agent is at work, it puts this change back "
+          "and asks you on a card. Start plim anew to have such changes count at once.\n");
+      return;
+    }
     try {
       say(pass + "/" + file.filename().string(), std::string(bytes));
     } catch (const System::NetError&) {

@@ -343,7 +343,9 @@ PhoneCard card(int64_t id, const CardStep& step) {
     card.buttons.push_back(phrase("항상 허용"));
     card.answers.emplace(PlimCore::PromptAnswer::always, 2);
   }
-  if (!step.action.needsThePerson()) {
+  // A value that the person keeps from agents is theirs to give, each time.
+  const bool isPersons = std::ranges::any_of(step.leaving, &PlimCore::VaultLeave::hidden);
+  if (!step.action.needsThePerson() && !isPersons) {
     card.auto_ = {step.leaving.empty() ? PlimCore::CardNeed::yes : PlimCore::CardNeed::valueOut, 1};
   }
   for (const PlimCore::VaultLeave& leave : step.leaving) {

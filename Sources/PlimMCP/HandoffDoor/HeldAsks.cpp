@@ -128,14 +128,18 @@ void raise(const std::string& id, const Asked& asked, Handoffs& handoffs) try {
   throw;
 }
 
-/// Takes an ask back, unless the secret is on its way: then its end is waited for.
+/// Takes an ask back; false when the secret is on its way.
+bool withdraw(const Ask& ask, Handoffs& handoffs) {
+  if (!handoffs.asks->withdraw(ask.id)) return false;
+  const std::optional<Ask> now = handoffs.asks->ask(ask.id, ask.owner);  // the card may have come up just before
+  if (now && now->card) handoffs.services.signIn.withdraw(*now->card);
+  return true;
+}
+
+/// The same, and waits for the end of one that is on its way.
 void takeBack(const Ask& ask, Handoffs& handoffs) {
-  if (handoffs.asks->withdraw(ask.id)) {
-    const std::optional<Ask> now = handoffs.asks->ask(ask.id, ask.owner);  // the card may have come up just before
-    if (now && now->card) handoffs.services.signIn.withdraw(*now->card);
-  } else {
-    HandoffAsks::Attending(*handoffs.asks, ask.id).wait(handoffs.services.signIn.policy().handoffWaitMax);
-  }
+  if (withdraw(ask, handoffs)) return;
+  HandoffAsks::Attending(*handoffs.asks, ask.id).wait(handoffs.services.signIn.policy().handoffWaitMax);
 }
 
 void waitFor(const Ask& ask, const HTTPRequest& request, Handoffs& handoffs) {
@@ -159,7 +163,7 @@ void endLapsed(Handoffs& handoffs) {
   if (open.empty()) return;
   const std::vector<HandoffKey> keys = handoffs.services.keys.all();
   for (const Ask& each : open) {
-    if (std::ranges::find(keys, each.owner, &HandoffKey::id) == keys.end()) takeBack(each, handoffs);
+    if (std::ranges::find(keys, each.owner, &HandoffKey::id) == keys.end()) withdraw(each, handoffs);
   }
 }
 

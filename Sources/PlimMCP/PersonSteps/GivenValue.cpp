@@ -31,6 +31,16 @@ class Given {
   const PlimCore::SecretRef reference_;
 };
 
+/// What has the keyboard there; missing when the application is behind another one.
+std::optional<PlimCore::AXNode> focusIn(const CoreRunner& runner, const std::string& app) {
+  if (!runner.observer) return std::nullopt;
+  if (PlimCore::PlimBrowser::names(app)) {
+    return runner.observer->inPage(std::string(PlimCore::ElementID::focused), app);
+  }
+  const std::optional<PlimCore::AXFocus> front = runner.observer->settledFocus(std::nullopt, std::nullopt);
+  return front && front->bundleID == app ? front->element : std::nullopt;
+}
+
 }  // namespace
 
 Action GivenField::entering(const std::string& text) const {
@@ -46,17 +56,27 @@ void GivenField::check(const CoreRunner& runner, const char* what) const {
 }
 
 void GivenField::noteFocus(const CoreRunner& runner) {
-  if (!element && runner.observer) focus = runner.observer->inPage(std::string(PlimCore::ElementID::focused), app);
+  if (!element) focus = focusIn(runner, app);
 }
 
 void GivenField::checkFocus(const CoreRunner& runner) const {
   if (!focus) return;
-  const auto now = runner.observer->inPage(std::string(PlimCore::ElementID::focused), app);
+  const std::optional<PlimCore::AXNode> now = focusIn(runner, app);
   auto name = [](const PlimCore::AXNode& field) { return std::tie(field.role, field.label, field.identifier); };
   if (now && name(*now) == name(*focus)) return;
   throw ToolFailure("no_field",
                     "the focus left the field while the person answered, so nothing went in; pass element from "
                     "observe, then hand_over again");
+}
+
+void comeBack(CoreRunner& runner, const Caller& caller, const std::string& step, const std::string& app) {
+  if (!runner.observer || PlimCore::PlimBrowser::names(app)) return;
+  const std::optional<PlimCore::AXFocus> front = runner.observer->settledFocus(std::nullopt, std::nullopt);
+  if (!front || front->bundleID == app) return;
+  // Where it fails, what is typed next says why.
+  logged(runner, caller, step, {}, [&] {
+    return act(runner, {"focus_app", {{"bundle_id", app}, {"observe", false}}, caller}, PlimCore::ActionName::focusApp);
+  });
 }
 
 PlimCore::GivenCodes& holderOf(const CoreRunner& runner, const char* what) {
@@ -73,6 +93,7 @@ ToolResult enteredByHand(const std::string& place) {
 
 ToolResult enterGiven(CoreRunner& runner, const Caller& caller, const std::string& step, const GivenField& field,
                       const std::string& value, const PlimCore::SignInPlace& at) {
+  if (!field.element) comeBack(runner, caller, step, field.app);
   field.checkFocus(runner);
   const Given given(holderOf(runner, "value"), value, at);
   runner.desk->grant({field.entering(given.text())}, caller.actor(runner.door));

@@ -18,7 +18,7 @@ namespace PlimMCP {
 struct GivenField {
   std::string app;
   std::optional<std::string> element;
-  std::optional<PlimCore::AXNode> focus = {};  ///< what had it in the tab when the person was asked
+  std::optional<PlimCore::AXNode> focus = {};  ///< what had it when the person was asked
 
   /// The action that puts a text into it.
   PlimCore::Action entering(const std::string& text) const;
@@ -29,6 +29,10 @@ struct GivenField {
   /// Throws ToolFailure when another one has it by now.
   void checkFocus(const CoreRunner& runner) const;
 };
+
+/// Brings the application back to the front, as the person may have answered in a window of plim's. What takes no text
+/// from behind would get nothing.
+void comeBack(CoreRunner& runner, const Caller& caller, const std::string& step, const std::string& app);
 
 /// Who holds the value until it is in. Throws ToolFailure when this host has nobody.
 PlimCore::GivenCodes& holderOf(const CoreRunner& runner, const char* what);

@@ -10,6 +10,7 @@
 #include "PlimMCP/Approval/PersonDesk.h"
 #include "PlimMCP/Calls/CallLog.h"
 #include "PlimMCP/Calls/CallSubject.h"
+#include "PlimMCP/PersonSteps/GivenValue.h"
 #include "PlimMCP/Runner/Observer.h"
 #include "PlimMCP/Tools/ToolCatalog.h"
 
@@ -118,6 +119,7 @@ ToolResult Typing::withoutPassword() {
 }
 
 ToolResult Typing::all() {
+  comeBack(runner_, caller_, "sign_in", form_.app);
   allow(!hasAccount_    ? std::vector<Action>()
         : form_.element ? std::vector{Action{Action::SetValue{*form_.element, account_}}}
                         : std::vector{Action{Action::Type{account_}}});
@@ -143,6 +145,7 @@ ToolResult Typing::all() {
 }
 
 ToolResult Typing::passwordAlone() {
+  comeBack(runner_, caller_, "sign_in", form_.app);
   allow({});
   const ToolResult password = step("type", {{"text", password_}});
   if (password.isError) return stoppedAt("type", password);

@@ -1,7 +1,11 @@
 // Offers the vault's logins in the fields of sign-in forms. The page learns nothing before the person has picked one.
 (() => {
-  // Only https pages, and frames that are the page's own all the way up.
-  if (location.protocol !== "https:" || [...location.ancestorOrigins].some((each) => each !== location.origin)) return;
+  // Only https pages, and frames whose pages may be of the same site all the way up: the host knows which logins they
+  // share.
+  const above = [...new Set(location.ancestorOrigins)].filter((each) => each !== location.origin);
+  const endOf = (origin) => new URL(origin).hostname.split(".").slice(-2).join(".");
+  const isNear = (each) => each.startsWith("https:") && endOf(each) === endOf(location.origin);
+  if (location.protocol !== "https:" || !above.every(isNear)) return;
 
   const {kindOf, isSeen, present} = PlimForms;
   // In milliseconds: until the page has the keyboard again, or is filled without; and a list that nobody works.
@@ -41,7 +45,7 @@
     const vault = chrome.runtime.connect({name: "fill"});
     vault.onMessage.addListener(resolve);
     vault.onDisconnect.addListener(() => resolve({away: true}));
-    vault.postMessage(question);
+    vault.postMessage({...question, above});
   });
 
   function close() {

@@ -172,7 +172,8 @@ class PlimList {
     const {left, bottom, top} = this.place();
     const {width, height} = this.box.getBoundingClientRect();
     this.box.style.left = `${Math.max(4, Math.min(left, innerWidth - width - 4))}px`;
-    this.box.style.top = `${top >= height + 8 ? top - height - 4 : Math.max(4, Math.min(bottom + 4, innerHeight - height - 4))}px`;
+    const below = Math.max(4, Math.min(bottom + 4, innerHeight - height - 4));
+    this.box.style.top = `${top >= height + 8 ? top - height - 4 : below}px`;
   }
 
   remove() {

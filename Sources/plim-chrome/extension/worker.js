@@ -34,7 +34,16 @@ chrome.runtime.onConnect.addListener((page) => {
 const longestSignIn = 5 * 60000;
 const signIns = new Map();
 
-function fillField(page, tab, origin, {fill, name, codes, picked, next}) {
+/// The names of the logins that the host has for a page.
+const namesFor = (fill, origin) => new Promise((resolve) => {
+  const vault = chrome.runtime.connectNative(host);
+  vault.onMessage.addListener(({logins}) => resolve((logins ?? []).map(({name}) => name)));
+  vault.onDisconnect.addListener(() => resolve([]));
+  vault.postMessage({fill, origin});
+});
+
+/// `above` has the other pages in whose frame the field is: they have to be of the login's site too.
+async function fillField(page, tab, origin, {fill, name, codes, picked, next, above}) {
   const goOn = (steps) => signIns.set(tab, {name: name ?? picked, steps, until: Date.now() + longestSignIn});
   if (picked) return goOn(codes ? ["password", "code"] : ["password"]);
   if (next) {
@@ -43,7 +52,15 @@ function fillField(page, tab, origin, {fill, name, codes, picked, next}) {
     if (isNext) its.steps.shift();
     return page.postMessage(isNext ? {name: its.name, codes: its.steps.length > 0} : {});
   }
+  let isGone = false;
+  page.onDisconnect.addListener(() => (isGone = true));
+  const kind = fill.startsWith("code") ? "codes" : "logins", shared = [];
+  for (const each of above) shared.push(await namesFor(kind, each));
+  const isShared = (name) => shared.every((names) => names.includes(name));
+  if (isGone) return;
+  if (name && !isShared(name)) return page.postMessage({none: true});
   askHost(page, {fill, name, origin}, (answer) => {
+    answer.logins = answer.logins?.filter((each) => isShared(each.name));
     if (fill === "account" && answer.account != null) goOn(codes ? ["password", "code"] : ["password"]);
     if (fill === "password" && answer.password != null) goOn(codes ? ["code"] : []);
   });

@@ -10,6 +10,7 @@
 #include "PlimHost/Devices/Guards.h"
 #include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Vault/VaultFile.h"
 #include "PlimProtocol/Messages/OptionPages.h"
 #include "PlimProtocol/Messages/Options.h"
 #include "PlimVault/Shared/E2EStore.h"
@@ -239,10 +240,13 @@ std::vector<HostOption> leaveRows(const Host& host, Lang lang) {
 
 /// The last device may go once nothing is lost by it: the vault in use lies elsewhere, with what it held, and the words
 /// by which the shared one is taken back are on paper. So may one that cannot read the vault, if the person said so.
-void leave(E2EStore& shared, const PlimCore::SwitchStore& store, bool isGivenUp) {
+void leave(E2EStore& shared, PlimCore::SwitchStore& store, bool isGivenUp) {
   const PlimVault::VaultRefusal lastDevice(PlimVault::VaultRefusal::Undroppable::lastDevice);
   try {
-    return shared.leave();
+    shared.leave();
+    // Whatever is kept next would make another shared vault.
+    if (store.current().id == "plim") store.move("mac", false, [] { VaultFile::write("place", "mac"); });
+    return;
   } catch (const PlimVault::VaultRefusal& refusal) {
     if (refusal != lastDevice && !isGivenUp) throw;
   } catch (const std::exception&) {

@@ -201,12 +201,14 @@ TEST_F(PrivateBrowserTest, ShowsAFileWithThoseOfItsFolderAlone) {
 
 TEST_F(PrivateBrowserTest, ALocalPageTakesNoSecretApart) {
   filter.know("Tide-q7w2x9", "{{secret:2}}");
-  Base::writeFile(folder / "keys.js", "const key = 'Tide-q7w2x9'");
   Base::writeFile(folder / "page.html", R"(<p id=p>none</p><script src=keys.js></script>
     <script>p.textContent = [...key, ...' and ', ...'Tide-q7w2x9'].join('.')</script>)");
-  browser->open("file://" + (folder / "page.html").string(), "m1");
-  EXPECT_TRUE(eventually([&] { return outline().find(". .a.n.d. .") != std::string::npos; })) << outline();
-  EXPECT_THAT(outline(), Not(HasSubstr("T.i.d.e")));
+  for (const char* word : {"key", "cl\xe9"}) {  // the second as older editors write it
+    Base::writeFile(folder / "keys.js", "const key = 'Tide-q7w2x9' // " + std::string(word));
+    browser->open("file://" + (folder / "page.html").string(), "m1");
+    EXPECT_TRUE(eventually([&] { return outline().find(". .a.n.d. .") != std::string::npos; })) << outline();
+    EXPECT_THAT(outline(), Not(HasSubstr("T.i.d.e")));
+  }
 }
 
 TEST_F(PrivateBrowserTest, ALocalPageGoesNowhereByItself) {

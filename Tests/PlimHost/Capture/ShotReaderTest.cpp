@@ -43,3 +43,26 @@ TEST(ShotReader, LeavesIconsToBeSeen) {
     EXPECT_EQ(!covered.empty(), each.isCovered) << each.pitch << " " << each.again;
   }
 }
+
+/// The names of files below their icons are read as one line.
+TEST(ShotReader, FindsNamesSideBySide) {
+  Desktop::TextLine line{.text = "letter.txt my sheet.csv", .box = {10, 10, 194, 12}, .tears = {10}};
+  for (size_t i = 0; i < line.text.size(); i++) {
+    if (line.text[i] != ' ') line.marks.push_back({i, 1, {10 + 8 * double(i) + (i > 10 ? 10 : 0), 10, 8, 12}});
+  }
+  struct Case {
+    std::string text;
+    bool exact;
+    std::optional<double> middle;
+  };
+  for (const Case& each : {Case{"letter.txt", true, 50},
+                           {"My sheet.csv", true, 156},
+                           {"sheet.csv", true, {}},
+                           {"letter.txt", false, 50},
+                           {"txt my", false, 95},
+                           {line.text, true, 107}}) {
+    const auto found = ShotReader::find({line}, each.text, each.exact);
+    ASSERT_EQ(found.size(), each.middle ? 1 : 0) << each.text;
+    if (each.middle) EXPECT_EQ(found.front().center().first, *each.middle) << each.text;
+  }
+}

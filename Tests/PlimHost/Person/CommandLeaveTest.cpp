@@ -8,6 +8,23 @@
 
 using namespace plim_host;
 
+/// It may put back what was changed, and the command says that it was done.
+TEST(CommandLeave, TellsOfAHostOfAnotherBuild) {
+  Base::makeFolders(PlimCore::PlimFolder::path());
+  const Base::Path file = PlimCore::PlimFolder::path() / "shell.json";
+  const System::LocalLine host(
+      PlimCore::PlimFolder::path() / "command-line", [](pid_t) { return true; },
+      [](const System::LocalLine::Call&) { return "none"; }, [](const std::string&) {});
+  testing::internal::CaptureStderr();
+  EXPECT_FALSE(CommandLeave::take("one", false).refusal);
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), "") << "nothing was changed yet";
+  testing::internal::CaptureStderr();
+  Base::writeFile(file, "off");
+  EXPECT_NE(testing::internal::GetCapturedStderr().find("another build"), std::string::npos);
+  Base::tellWrites({});
+  Base::removeFile(file);
+}
+
 /// The process is both ends, so it hears of its own writes.
 TEST(CommandLeave, AsksThePersonWhereAnAgentMayHaveRunACommand) {
   bool isAgents = false, agrees = false;

@@ -219,7 +219,9 @@ TEST(CardWords, WarnOfValuesThatLeaveTheirPlace) {
       "The agent wants to run this command.\necho {{vault:a}}\n"
       "a is kept for a.com, b.com, and this puts it into a shell command. If you allow it, it goes in this once.\n"
       "b is kept off limits to agents, and this uses it. If you allow it, it goes in this once.");
-  EXPECT_EQ(card.auto_->need, PlimCore::CardNeed::valueOut);
+  EXPECT_FALSE(card.auto_) << "no rule gives away what is off limits";
+  step.leaving.pop_back();
+  EXPECT_EQ(CardWords::card(1, step).auto_->need, PlimCore::CardNeed::valueOut);
 }
 
 TEST(AgentCardText, IsOneShortLineWithoutSecrets) {

@@ -81,6 +81,22 @@ struct VaultOptionsTest : FakeHost {
         std::make_shared<PlimVault::CryptoSealer>(System::P256Key::make(), System::P256Key::make()), name,
         session.policy, Base::systemWallClock()});
   }
+  /// The host uses a vault that devices share, and can go on with one of its own.
+  PlimCore::SwitchStore& useShared() {
+    host.vault.shared = device("this one");
+    host.vault.reading = {};  // it reads the store
+    first = host.vault.store;
+    const auto kept = std::make_shared<PlimCore::SwitchStore>(
+        std::vector<PlimCore::SwitchStore::Place>{
+            {"mac", PlimWords::phraseOf("here"), std::make_shared<PlimCore::MemoryStore>()},
+            {"plim", PlimWords::phraseOf("shared"), host.vault.shared}},
+        "plim",
+        PlimCore::SwitchStore::Services{std::make_shared<MemoryMoveNotes>(),
+                                        [](const auto& later, const auto&) { return later; }});
+    const_cast<std::shared_ptr<PlimCore::SwitchStore>&>(host.vault.store) = kept;
+    return *kept;
+  }
+  std::shared_ptr<PlimCore::SwitchStore> first;  ///< others hold on to it
 };
 
 TEST_F(VaultOptionsTest, ForgetADeviceWithWhatItLetIn) {
@@ -245,21 +261,29 @@ TEST_F(VaultOptionsTest, WorkTheSharedVault) {
   EXPECT_EQ(row("vaultCodeWords").input, HostOption::Input::text);
 }
 
+TEST_F(VaultOptionsTest, GoOnWithTheVaultOfThisComputerAfterLeaving) {
+  session.policy.serviceURL = "https://localhost";
+  PlimCore::SwitchStore& store = useShared();
+  store.places()[0].store->keep("own", PlimCore::KeptSecret::value("here").item);
+  store.keep("1", PlimCore::KeptSecret::value("one").item);
+  host.vault.shared->codeWritten();
+  const std::shared_ptr<E2EStore> other = device("other");
+  const PlimVault::JoinCode code = other->askToJoin();
+  host.vault.shared->add(host.vault.shared->joinAsked(code), code);
+  other->joined(code);
+  readVault(host);
+  settle();
+  change("vaultLeave", "leave");
+  store.keep("2", PlimCore::KeptSecret::value("two").item);
+  EXPECT_EQ(store.allValues(), (std::map<std::string, std::string>{{"here", "own"}, {"two", "2"}}));
+  EXPECT_FALSE(host.vault.shared->here().inVault);
+  EXPECT_EQ(other->value("one"), "1");
+}
+
 /// The server lost the vault, or an earlier state of it is back: the person gets on, and nothing is lost by it.
 TEST_F(VaultOptionsTest, GoOnWithoutAServerThatForgot) {
   session.policy.serviceURL = "https://localhost";
-  host.vault.shared = device("this one");
-  host.vault.reading = {};                                                // it reads the store
-  const std::shared_ptr<PlimCore::SwitchStore> first = host.vault.store;  // others hold on to it
-  const auto kept = std::make_shared<PlimCore::SwitchStore>(
-      std::vector<PlimCore::SwitchStore::Place>{
-          {"mac", PlimWords::phraseOf("here"), std::make_shared<PlimCore::MemoryStore>()},
-          {"plim", PlimWords::phraseOf("shared"), host.vault.shared}},
-      "plim", PlimCore::SwitchStore::Services{std::make_shared<MemoryMoveNotes>(), [](const auto& later, const auto&) {
-                                                return later;
-                                              }});
-  PlimCore::SwitchStore& store = *kept;
-  const_cast<std::shared_ptr<PlimCore::SwitchStore>&>(host.vault.store) = kept;
+  PlimCore::SwitchStore& store = useShared();
   store.keep("old", PlimCore::KeptSecret::value("one").item);
   host.vault.shared->codeWritten();
   std::string backup;
