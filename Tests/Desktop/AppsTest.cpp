@@ -63,6 +63,7 @@ TEST_F(AppsTest, KnowsWhatRuns) {
 TEST_F(AppsTest, WhatDidNotComeToTheFrontDoesNotComeLater) {
   TestApp other("gnome-calculator"), theirs("mousepad");
   const uint32_t window = theirs.window().number;
+  other.window();  // waits until that is there
   ASSERT_TRUE(eventually([&] { return windows->raise(window) == Code::ok; }));
   const std::shared_ptr<X11::Connection> x = X11::shared();
   const pid_t manager =
