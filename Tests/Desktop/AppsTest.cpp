@@ -1,6 +1,7 @@
 #include "Desktop/Apps/Apps.h"
 
 #include <gmock/gmock.h>
+#include <signal.h>
 
 #include <fstream>
 
@@ -10,6 +11,7 @@
 #include "Desktop/Apps/Start.h"
 #include "Desktop/Picture.h"
 #include "Desktop/PlainWindow.h"
+#include "Desktop/X11/Properties.h"
 #include "Fakes/TestApp.h"
 
 using namespace Desktop;
@@ -55,6 +57,23 @@ TEST_F(AppsTest, KnowsWhatRuns) {
   EXPECT_EQ(apps->ofPid(getppid()), std::nullopt);
   locked = true;
   EXPECT_EQ(apps->front()->id, "com.apple.loginwindow");
+}
+
+/// The person may be at work again by then.
+TEST_F(AppsTest, WhatDidNotComeToTheFrontDoesNotComeLater) {
+  TestApp other("gnome-calculator"), theirs("mousepad");
+  const uint32_t window = theirs.window().number;
+  other.window();  // waits until that is there
+  ASSERT_TRUE(eventually([&] { return windows->raise(window) == Code::ok; }));
+  const std::shared_ptr<X11::Connection> x = X11::shared();
+  const pid_t manager =
+      X11::processesOf(*x, {X11::Property(*x, x->root(), "_NET_SUPPORTING_WM_CHECK").number().value()}).front();
+  ASSERT_GT(manager, 0);
+  kill(manager, SIGSTOP);  // it is busy
+  EXPECT_TRUE(apps->activate(other.pid()));
+  kill(manager, SIGCONT);
+  EXPECT_EQ(windows->keepInView(window, true), Code::ok) << "it has done all that it was asked before";
+  EXPECT_EQ(windows->active()->number, window);
 }
 
 TEST_F(AppsTest, OpensActivatesAndQuits) {

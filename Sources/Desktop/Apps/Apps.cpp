@@ -14,6 +14,7 @@
 #include "Desktop/Apps/Identity.h"
 #include "Desktop/Apps/Ids.h"
 #include "Desktop/Apps/Start.h"
+#include "Desktop/Windows/RaiseInTime.h"
 #include "Desktop/Windows/Windows.h"
 #include "Desktop/X11/Properties.h"
 #include "System/Processes/Child.h"
@@ -220,7 +221,7 @@ class DesktopApps : public Apps {
     const std::string process = std::to_string(*app.pid);
     const std::vector<Window> windows = ownWindows(app);
     if (windows.empty()) return "Process " + process + " has no window.";
-    if (windows_.raise(windows.front().number) == Code::ok) return std::nullopt;
+    if (raiseInTime(windows_, windows.front().number) == Code::ok) return std::nullopt;
     return "The window of process " + process + " did not come to the front.";
   }
 

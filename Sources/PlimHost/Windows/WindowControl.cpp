@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "Desktop/Accessibility/Accessibility.h"
+#include "Desktop/Windows/RaiseInTime.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Actions/Action.h"
 #include "PlimHost/Windows/OwnProgram.h"
@@ -26,7 +27,7 @@ struct Carrier {
   const uint32_t id;
   const Desktop::Window& now;
 
-  Request operator()(const WindowCommand::Focus&) const { return {"AXRaise", windows.raise(id)}; }
+  Request operator()(const WindowCommand::Focus&) const { return {"AXRaise", Desktop::raiseInTime(windows, id)}; }
   Request operator()(const WindowCommand::Close&) const { return {"AXCloseButton", windows.close(id)}; }
   Request operator()(const WindowCommand::Minimize&) const { return {"AXMinimized", windows.minimise(id, true)}; }
   Request operator()(const WindowCommand::Zoom&) const { return {"AXZoomButton", windows.zoom(id)}; }
