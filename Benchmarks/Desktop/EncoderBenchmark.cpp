@@ -62,7 +62,7 @@ static void MakePlanes(benchmark::State& state) {
 BENCHMARK(MakePlanes)->Arg(1)->Arg(2)->Unit(benchmark::kMillisecond);
 
 static void WritePNG(benchmark::State& state) {
-  const Picture screen = page().cropped({0, 0, width, height});
+  const Picture screen = Picture::ofBGRA(page().pixels(), width, height, page().stride(), true);
   for (auto _ : state) benchmark::DoNotOptimize(screen.png());
 }
 BENCHMARK(WritePNG)->Unit(benchmark::kMillisecond);

@@ -33,18 +33,17 @@ void listForAPage(benchmark::State& state) {
   const auto items = fullVault();
   const PlimCore::PublicSuffixes& suffixes = PlimCore::PublicSuffixes::standard();
   for (auto _ : state) {
-    benchmark::DoNotOptimize(FillList::of(items, {.sites = {"https://" + site(7)}}, suffixes));
+    benchmark::DoNotOptimize(FillList::of(items, {.sites = {"https://" + site(7)}}, {}, suffixes));
   }
 }
 BENCHMARK(listForAPage)->Unit(benchmark::kMillisecond);
 
 void searchWhileTyping(benchmark::State& state) {
   const auto items = fullVault();
-  const PlimCore::PublicSuffixes& suffixes = PlimCore::PublicSuffixes::standard();
   const PlimCore::Policy policy;
   for (auto _ : state) {
     benchmark::DoNotOptimize(
-        VaultShelf::sections(items, VaultShelf::View::all, state.range(0) ? "site-1" : "", policy, suffixes));
+        VaultShelf::sections(items, VaultShelf::View::all, state.range(0) ? "site-1" : "", policy, {}));
   }
 }
 BENCHMARK(searchWhileTyping)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);

@@ -21,7 +21,7 @@ class Answering : public HTTPDoor {
 };
 
 void readRequest(benchmark::State& state) {
-  for (auto _ : state) benchmark::DoNotOptimize(HTTPRequest::parse(ping, HTTPDoor::maxBody, 0));
+  for (auto _ : state) benchmark::DoNotOptimize(HTTPRequest::parse(ping, HTTPLimits::body, 0));
 }
 BENCHMARK(readRequest);
 
