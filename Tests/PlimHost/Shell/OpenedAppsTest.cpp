@@ -52,6 +52,6 @@ TEST(OpenedApps, KeepNoCommandWaiting) {
   const System::CommandTree tree({.program = "/bin/sh", .arguments = {"-c", openers + "/xdg-open " + document}}, 1);
   ASSERT_TRUE(eventually([&] { return tree.exit().has_value(); }));
   EXPECT_TRUE(tree.exit()->good());
-  ASSERT_EQ(editorsOf(document).size(), 1u);
+  ASSERT_TRUE(eventually([&] { return editorsOf(document).size() == 1; }));  // it may begin after the command's end
   kill(editorsOf(document)[0], SIGKILL);
 }
