@@ -313,8 +313,8 @@ def work_shadows(browser, folder, site):
     yield "fields in shadow trees of their own", pick(browser, "#pw", values, text), text
 
 
-def draw_anew(browser, folder, site):
-    browser.open(f"{site}/redrawn")
+def pick_slowly(browser, folder):
+    """Picks a login whose owner is asked until the file "slow" has gone."""
     (folder / "slow").touch()
     before = asked(folder, "password")
     browser.click("#pw")
@@ -323,6 +323,11 @@ def draw_anew(browser, folder, site):
     while asked(folder, "password") == before:
         browser.press("Enter", 13)
         time.sleep(0.2)
+
+
+def draw_anew(browser, folder, site):
+    browser.open(f"{site}/redrawn")
+    pick_slowly(browser, folder)
     browser.js("f.innerHTML = f.innerHTML")
     (folder / "slow").unlink()
     text = json.dumps(SHOP, separators=(",", ":"))
@@ -350,14 +355,7 @@ def work_frame(browser, folder, site):
 def type_early(browser, folder, site):
     """While plim's window comes up, the person types the password of their computer."""
     browser.open(f"{site}/ears")
-    (folder / "slow").touch()
-    before = asked(folder, "password")
-    browser.click("#pw")
-    browser.becomes(MARKS, 1)
-    browser.press("ArrowDown", 40)
-    while asked(folder, "password") == before:
-        browser.press("Enter", 13)
-        time.sleep(0.2)
+    pick_slowly(browser, folder)
 
     def typed(letter):
         browser.js("heard = ''")
