@@ -53,10 +53,21 @@ std::optional<PlimTrails::TrailAfter> TrailApps::after(const JSON& answer) {
   return result;
 }
 
-std::optional<PlimTrails::TrailAfter> TrailApps::after(const PlimCore::AXFocus& focus) {
-  if (!focus.bundleID) return std::nullopt;
-  PlimTrails::TrailAfter result{.app = plain(*focus.bundleID)};
-  if (focus.element) result.focusedRole = focus.element->role;
+namespace {
+
+bool hasList(const std::string& role) { return role == "AXComboBox" || role == "AXPopUpButton"; }
+
+}  // namespace
+
+std::optional<PlimTrails::TrailAfter> TrailApps::look(const CoreRunner& runner, const std::string& app) {
+  if (!runner.observer) return std::nullopt;
+  // A page has the keyboard of its own tab, all else shares the one of the screen.
+  const std::optional<std::string> expect = PlimCore::PlimBrowser::names(app) ? std::optional(app) : std::nullopt;
+  const std::optional<PlimCore::AXFocus> focus = runner.observer->settledFocus(expect, std::nullopt);
+  if (!focus || !focus->bundleID) return std::nullopt;
+  PlimTrails::TrailAfter result{.app = plain(*focus->bundleID)};
+  if (focus->element) result.focusedRole = focus->element->role;
+  if (focus->element && hasList(focus->element->role)) result.chosen = focus->element->value;
   return result;
 }
 
@@ -196,6 +207,12 @@ Noted stepOf(const CoreRunner& runner, const Call& call, const Action& action, c
   // What another application shows then says nothing about this step.
   std::optional<PlimTrails::TrailAfter> after = TrailApps::after(done.structured);
   if (after && after->app == step.app) step.after = std::move(after);
+  // Keys choose from a list by its order, which may be another one by then.
+  const auto* type = action.as<Action::Type>();
+  const bool chooses = action.as<Action::Key>() || (type && type->text.find('\n') != std::string::npos);
+  if (chooses && app && step.after && hasList(step.after->focusedRole.value_or(""))) {
+    if (const auto now = TrailApps::look(runner, *app)) step.after->chosen = now->chosen;
+  }
   return noted;
 }
 
@@ -219,6 +236,8 @@ void noteForTrails(CoreRunner& runner, const Call& call, const Action& action, c
     TrailStep& step = noted.step;
     std::optional<TrailStart> start = step.app ? std::optional(TrailStart{*step.app, {}}) : std::nullopt;
     if (typed) step.into = typed->into;
+    // A text of many lines may have grown since.
+    if (step.into && !(step.after && step.after->isInLine())) step.into->held.reset();
     noted.seen.secret = secretOf(runner, step, typed, app);
     runner.trails->book.note(caller, policy, [&](auto& recorder) {
       recorder.note(std::move(step), std::move(start), std::move(noted.seen));
