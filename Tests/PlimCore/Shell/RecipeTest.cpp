@@ -40,7 +40,7 @@ TEST(Recipe, RunsInWhatItWasWrittenFor) {
   const std::string script = "list='x y'; all=(one two); for each in $list; do echo $each ${all[0]} \"$1\"; done\n";
   EXPECT_EQ(output("#!/bin/bash\n" + script), "x one a b\ny one a b\n");
   EXPECT_EQ(output("#!/usr/bin/env python3\nimport sys\nprint(sys.argv[1:])"), "['a b']\n");
-  EXPECT_EQ(output("#!/bin/zsh -f\n" + script), "x y  a b\n");
+  EXPECT_EQ(output("#!/bin/zsh -f\n" + script), "x y a b\n");
 }
 
 TEST(Recipe, IsRefusedWithAReason) {

@@ -119,6 +119,14 @@ TEST_F(Trails, RefuseWhatWouldNotRunAgain) {
   EXPECT_EQ(fake.say("trails", R"({"name":"No"})"), "not_found: no trail No; trails without name lists them");
 }
 
+TEST(TrailTabs, StayWhileTheirRunIsAtWork) {
+  TrailTabs tabs;
+  EXPECT_EQ(tabs.replace("ann", "buy", "m1"), std::nullopt);
+  EXPECT_EQ(tabs.replace("ann", "buy", "m2"), std::nullopt) << "both runs were called at once";
+  tabs.leave("m2");
+  EXPECT_EQ(tabs.replace("ann", "buy", "m3"), "m2");
+}
+
 TEST_F(Trails, InTheBrowserOpenTheirOwnTab) {
   std::filesystem::remove_all(folder);
   fake.observer.onOutline = [this](const Observer::OutlineWish& wish) {
