@@ -259,12 +259,23 @@ TEST_F(Run, ALineTakesNoBreaks) {
 }
 
 TEST_F(Run, KeysChooseWhatTheyChoseOrTheRunStops) {
-  shelf.kept->steps[0] = {"key", {{"key", "return"}}, {}, app, TrailAfter{app, {}, "AXComboBox", "{{param:file}}"}};
-  screen.after = {app, {}, "AXComboBox", "b.pdf"};
+  shelf.kept->steps[0] = {"key", {{"key", "return"}}, {}, app, TrailAfter{app, {}, "AXComboBox", {}, "{{param:file}}"}};
+  screen.after = {app, {}, "AXComboBox", {}, "b.pdf"};
   EXPECT_EQ(stop().detail, "after the step the screen differs from the kept run in: chosen");
   EXPECT_EQ(screen.calls.size(), 1) << "nothing is sent";
   screen.after.chosen = "a.pdf";
   EXPECT_TRUE(std::holds_alternative<TrailEnd>(run().value));
+}
+
+TEST_F(Run, KeysHandTheKeyboardToTheSameFieldOrTheRunStops) {
+  shelf.kept->steps[0] = {"key", {{"key", "tab"}}, {}, app, TrailAfter{app, {}, "AXTextField", "Last name"}};
+  shelf.kept->params.clear();
+  shelf.kept = Base::fromJSON<Trail>(Base::toJSON(*shelf.kept));
+  screen.after = {app, {}, "AXTextField", "Middle name"};
+  const TrailResult other = run("save", {});
+  EXPECT_EQ(std::get<TrailStop>(other.value).detail, "after the step the screen differs from the kept run in: focused");
+  screen.after.focused = "Last name";
+  EXPECT_TRUE(std::holds_alternative<TrailEnd>(run("save", {}).value));
 }
 
 TEST_F(Run, ASwitchEndsAsInTheKeptRun) {
@@ -366,7 +377,7 @@ TEST_F(Recorder, ACountThatWentIntoTwoFieldsTellsNeither) {
 TEST_F(Recorder, WhatKeysChoseByAParameterIsNotExpectedAgain) {
   const auto chosen = [&](const char* typed) {
     recorder.note({"type", {{"text", typed}}, {}, {}, {}}, {});
-    recorder.note({"key", {{"key", "return"}}, {}, {}, TrailAfter{app, {}, "AXComboBox", "Ann Lee"}}, {});
+    recorder.note({"key", {{"key", "return"}}, {}, {}, TrailAfter{app, {}, "AXComboBox", {}, "Ann Lee"}}, {});
     keep(recorder.deeds().back().number - 1, {{"who", "Ann Lee"}, {"short", "An"}});
     keep(recorder.deeds().back().number - 1,
          typed == std::string("Ann") ? TrailParameters() : TrailParameters{{"who", typed}});

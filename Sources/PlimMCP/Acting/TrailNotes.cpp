@@ -67,6 +67,7 @@ std::optional<PlimTrails::TrailAfter> TrailApps::look(const CoreRunner& runner, 
   if (!focus || !focus->bundleID) return std::nullopt;
   PlimTrails::TrailAfter result{.app = plain(*focus->bundleID)};
   if (focus->element) result.focusedRole = focus->element->role;
+  if (focus->element) result.focused = focus->element->label;
   if (focus->element && hasList(focus->element->role)) result.chosen = focus->element->value;
   return result;
 }
@@ -181,6 +182,21 @@ struct Noted {
   PlimTrails::TrailSeen seen = {};
 };
 
+/// Keys hand the keyboard on by the order of the fields, and choose from a list by its order: both may be others by
+/// then.
+void noteKeys(TrailStep& step, const Action& action, const CoreRunner& runner, const std::optional<std::string>& app) {
+  const auto* key = action.as<Action::Key>();
+  const auto* type = action.as<Action::Type>();
+  auto types = [&](char sign) { return type && type->text.find(sign) != std::string::npos; };
+  const bool moves = (key && Base::lower(key->combo.key) == "tab") || types('\t');
+  const bool chooses = (key || types('\n')) && step.after && hasList(step.after->focusedRole.value_or(""));
+  if (!app || !step.after || (!moves && !chooses)) return;
+  const std::optional<PlimTrails::TrailAfter> now = TrailApps::look(runner, *app);
+  if (!now || now->focusedRole != step.after->focusedRole) return;
+  if (moves && !now->focused.value_or("").empty()) step.after->focused = now->focused;
+  if (chooses) step.after->chosen = now->chosen;
+}
+
 /// The call as a step of a trail. Throws NotKept.
 Noted stepOf(const CoreRunner& runner, const Call& call, const Action& action, const std::optional<std::string>& app,
              const ToolResult& done, const PlimTrails::TrailPolicy& policy) {
@@ -207,12 +223,7 @@ Noted stepOf(const CoreRunner& runner, const Call& call, const Action& action, c
   // What another application shows then says nothing about this step.
   std::optional<PlimTrails::TrailAfter> after = TrailApps::after(done.structured);
   if (after && after->app == step.app) step.after = std::move(after);
-  // Keys choose from a list by its order, which may be another one by then.
-  const auto* type = action.as<Action::Type>();
-  const bool chooses = action.as<Action::Key>() || (type && type->text.find('\n') != std::string::npos);
-  if (chooses && app && step.after && hasList(step.after->focusedRole.value_or(""))) {
-    if (const auto now = TrailApps::look(runner, *app)) step.after->chosen = now->chosen;
-  }
+  noteKeys(step, action, runner, app);
   return noted;
 }
 

@@ -33,7 +33,7 @@ bool lasts(const std::string& app);
 inline constexpr std::string_view nameless = "its application is not an installed one, so a trail could not name it";
 /// What the answer to an action says under "after".
 std::optional<PlimTrails::TrailAfter> after(const JSON& answer);
-/// The same of what has the keyboard there now, with what is chosen where that is a field with a list.
+/// The same of what has the keyboard there now, with its name, and with what is chosen where it is a field with a list.
 std::optional<PlimTrails::TrailAfter> look(const CoreRunner& runner, const std::string& app);
 
 }  // namespace TrailApps
