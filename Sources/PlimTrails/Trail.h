@@ -40,7 +40,8 @@ struct TrailAfter {
   std::optional<int64_t> windows;
   std::optional<std::string> focusedRole;
   std::optional<std::string> focused = {};  ///< the name of what has the keyboard, once keys had handed that on
-  std::optional<std::string> chosen = {};   ///< what a field with a list showed once keys had chosen from that
+  std::optional<std::string> chosen =
+      {};  ///< the entry that keys chose from a list, or what the field above it shows then
 
   /// Whether the keyboard is in a field of one line.
   bool isInLine() const;

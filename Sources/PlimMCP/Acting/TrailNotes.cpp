@@ -57,6 +57,19 @@ namespace {
 
 bool hasList(const std::string& role) { return role == "AXComboBox" || role == "AXPopUpButton"; }
 
+bool isEntry(const std::string& role) {
+  constexpr std::string_view entries[] = {"AXCell", "AXRow", "AXMenuItem", "AXRadioButton"};
+  return std::ranges::find(entries, role) != std::end(entries);
+}
+
+/// The element's name. Spreadsheets call their cells by their places, as "B3": a trail may begin in any.
+std::optional<std::string> nameOf(const PlimCore::AXNode& element) {
+  const std::string& name = element.label;
+  const size_t letters = std::min(name.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ"), name.size());
+  const bool isPlace = letters > 0 && letters <= 3 && Base::wholeNumber(std::string_view(name).substr(letters));
+  return name.empty() || (element.role == "AXCell" && isPlace) ? std::nullopt : std::optional(name);
+}
+
 }  // namespace
 
 std::optional<PlimTrails::TrailAfter> TrailApps::look(const CoreRunner& runner, const std::string& app) {
@@ -67,8 +80,9 @@ std::optional<PlimTrails::TrailAfter> TrailApps::look(const CoreRunner& runner, 
   if (!focus || !focus->bundleID) return std::nullopt;
   PlimTrails::TrailAfter result{.app = plain(*focus->bundleID)};
   if (focus->element) result.focusedRole = focus->element->role;
-  if (focus->element) result.focused = focus->element->label;
+  if (focus->element) result.focused = nameOf(*focus->element);
   if (focus->element && hasList(focus->element->role)) result.chosen = focus->element->value;
+  if (focus->element && isEntry(focus->element->role)) result.chosen = result.focused;
   return result;
 }
 
@@ -189,11 +203,12 @@ void noteKeys(TrailStep& step, const Action& action, const CoreRunner& runner, c
   const auto* type = action.as<Action::Type>();
   auto types = [&](char sign) { return type && type->text.find(sign) != std::string::npos; };
   const bool moves = (key && Base::lower(key->combo.key) == "tab") || types('\t');
-  const bool chooses = (key || types('\n')) && step.after && hasList(step.after->focusedRole.value_or(""));
+  const std::string role = step.after ? step.after->focusedRole.value_or("") : "";
+  const bool chooses = (key || types('\n')) && (hasList(role) || isEntry(role));
   if (!app || !step.after || (!moves && !chooses)) return;
   const std::optional<PlimTrails::TrailAfter> now = TrailApps::look(runner, *app);
   if (!now || now->focusedRole != step.after->focusedRole) return;
-  if (moves && !now->focused.value_or("").empty()) step.after->focused = now->focused;
+  if (moves) step.after->focused = now->focused;
   if (chooses) step.after->chosen = now->chosen;
 }
 
