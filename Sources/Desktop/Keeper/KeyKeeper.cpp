@@ -54,13 +54,13 @@ class Keeper {
     if (!window_) return;
     constexpr uint32_t anyKey = 0, any = XCB_INPUT_MODIFIER_MASK_ANY, presses = XCB_INPUT_XI_EVENT_MASK_KEY_PRESS;
     if (!on) {
-      xcb_input_xi_passive_ungrab_device(x_, window_, anyKey, devices_.keyboard(), 1,
-                                         XCB_INPUT_GRAB_TYPE_KEYCODE, &any);
+      xcb_input_xi_passive_ungrab_device(x_, window_, anyKey, devices_.keyboard(), 1, XCB_INPUT_GRAB_TYPE_KEYCODE,
+                                         &any);
       return;
     }
-    X11_ASK(x_, input_xi_passive_grab_device, XCB_CURRENT_TIME, window_, XCB_NONE, anyKey, devices_.keyboard(),
-            1, 1, XCB_INPUT_GRAB_TYPE_KEYCODE, XCB_INPUT_GRAB_MODE_22_SYNC, XCB_INPUT_GRAB_MODE_22_ASYNC, false,
-            &presses, &any);
+    X11_ASK(x_, input_xi_passive_grab_device, XCB_CURRENT_TIME, window_, XCB_NONE, anyKey, devices_.keyboard(), 1, 1,
+            XCB_INPUT_GRAB_TYPE_KEYCODE, XCB_INPUT_GRAB_MODE_22_SYNC, XCB_INPUT_GRAB_MODE_22_ASYNC, false, &presses,
+            &any);
   }
 
   void takeAll() {
