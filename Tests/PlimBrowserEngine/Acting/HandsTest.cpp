@@ -303,13 +303,12 @@ TEST_F(HandsTest, MakesAParagraphOfEachLine) {
   EXPECT_EQ(title(), "One//Two");
 }
 
-TEST_F(HandsTest, LetsGoWhenThePageLeavesInTheMidstOfADrag) {
-  serve("/next", "<p>Next</p><script>onmousemove = e => { document.title = 'buttons ' + e.buttons }</script>");
-  show("<p>Parcel</p><p>Shelf</p><script>onmousemove = e => { if (e.buttons) location = '/next' }</script>");
+TEST_F(HandsTest, LetsGoWhenItsAimGoesInTheMidstOfADrag) {
+  show(R"html(<title>-</title><p>Parcel</p><iframe id=shelf srcdoc="<p>Shelf</p>"></iframe><script>
+    onpointermove = event => { if (event.buttons) shelf.remove() }
+    onpointerup = () => { document.title = 'let go' }</script>)html");
   EXPECT_ANY_THROW(browser->drag(find("Parcel"), find("Shelf")));
-  ASSERT_TRUE(eventually([&] { return outline().find("Next") != std::string::npos; }));
-  browser->hover(find("Next"));
-  EXPECT_EQ(title(), "buttons 0");
+  EXPECT_TRUE(eventually([&] { return title() == "let go"; }, std::chrono::seconds(5)));
 }
 
 /// Libraries for dragging look at the pointer once for each picture that is drawn, and then where it rests.
