@@ -125,8 +125,9 @@ KnownTexts::Entry KnownTexts::piece(std::string_view text, uint64_t salt, bool i
   return entry;
 }
 
-KnownTexts::KnownTexts(const std::vector<Entry>& entries, uint64_t salt)
-    : salt_(salt), exact_{Beginnings(static_cast<uint32_t>(salt)), {}}, looks_(exact_) {
+KnownTexts::KnownTexts(const std::vector<Entry>& entries, uint64_t salt, const std::vector<LooseTexts::Form>& loose)
+    : salt_(salt), exact_{Beginnings(static_cast<uint32_t>(salt)), {}}, looks_(exact_), loose_(salt) {
+  loose_.add(loose);
   auto add = [](Table& table, const Form& form) {
     table.beginnings.addMark(form.mark);
     table.forms.push_back(form);
@@ -185,6 +186,7 @@ std::vector<KnownTexts::Found> KnownTexts::find(std::string_view text) const {
     at++;
   }
   findAtLineEnds(text, found);
+  addLoose(text, found);
   return found;
 }
 
@@ -197,7 +199,19 @@ std::vector<KnownTexts::Found> KnownTexts::findRead(std::string_view line) const
     if (match.length > 0) found.push_back({rangeOf(line, at, match), {}});
     at = match.length > 0 ? found.back().range.to : at + 1;
   }
+  addLoose(line, found);
   return found;
+}
+
+/// What is found as it is needs no other form, which could end at another sign.
+void KnownTexts::addLoose(std::string_view text, std::vector<Found>& into) const {
+  const size_t count = into.size();
+  for (const Base::Range& each : loose_.find(text)) {
+    const bool isKnown =
+        std::any_of(into.begin(), into.begin() + static_cast<std::ptrdiff_t>(count),
+                    [&](const Found& its) { return its.range.from <= each.from && its.range.to >= each.to; });
+    if (!isKnown) into.push_back({each, {}});
+  }
 }
 
 std::optional<KnownTexts::Found> KnownTexts::broken(std::string_view text, size_t at, uint16_t mark) const {

@@ -9,6 +9,7 @@
 
 #include "Base/Text/Pattern.h"
 #include "PlimCore/Secrets/Beginnings.h"
+#include "PlimCore/Secrets/LooseTexts.h"
 
 namespace PlimCore {
 
@@ -40,7 +41,8 @@ class KnownTexts {
   /// it.
   static Entry piece(std::string_view text, uint64_t salt, bool isPart);
 
-  KnownTexts(const std::vector<Entry>& entries, uint64_t salt);
+  /// `loose`: those that are found also as programs write them in their own way.
+  KnownTexts(const std::vector<Entry>& entries, uint64_t salt, const std::vector<LooseTexts::Form>& loose = {});
 
   bool isEmpty() const { return exact_.forms.empty(); }
   bool holds(std::string_view text) const;
@@ -75,8 +77,11 @@ class KnownTexts {
   /// Those that have less than their mark before a line break.
   void findAtLineEnds(std::string_view text, std::vector<Found>& into) const;
 
+  void addLoose(std::string_view text, std::vector<Found>& into) const;
+
   const uint64_t salt_;
   Table exact_, looks_;
+  LooseTexts loose_;
   size_t longest_ = 0;  ///< bytes of the longest that can be broken over lines
 };
 
