@@ -186,7 +186,6 @@ std::vector<KnownTexts::Found> KnownTexts::find(std::string_view text) const {
     at++;
   }
   findAtLineEnds(text, found);
-  addLoose(text, found);
   return found;
 }
 
@@ -199,19 +198,7 @@ std::vector<KnownTexts::Found> KnownTexts::findRead(std::string_view line) const
     if (match.length > 0) found.push_back({rangeOf(line, at, match), {}});
     at = match.length > 0 ? found.back().range.to : at + 1;
   }
-  addLoose(line, found);
   return found;
-}
-
-/// What is found as it is needs no other form, which could end at another sign.
-void KnownTexts::addLoose(std::string_view text, std::vector<Found>& into) const {
-  const size_t count = into.size();
-  for (const Base::Range& each : loose_.find(text)) {
-    const bool isKnown =
-        std::any_of(into.begin(), into.begin() + static_cast<std::ptrdiff_t>(count),
-                    [&](const Found& its) { return its.range.from <= each.from && its.range.to >= each.to; });
-    if (!isKnown) into.push_back({each, {}});
-  }
 }
 
 std::optional<KnownTexts::Found> KnownTexts::broken(std::string_view text, size_t at, uint16_t mark) const {

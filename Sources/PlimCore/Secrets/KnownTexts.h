@@ -58,6 +58,9 @@ class KnownTexts {
   /// The same for a line read in a picture, where letters of like looks are taken for each other.
   std::vector<Found> findRead(std::string_view line) const;
 
+  /// Where programs have written one in their own way, and where one stands as it is.
+  std::vector<Base::Range> findLoose(std::string_view text) const { return loose_.find(text); }
+
  private:
   struct Table {
     Beginnings beginnings;
@@ -76,8 +79,6 @@ class KnownTexts {
   std::optional<Found> broken(std::string_view text, size_t at, uint16_t mark) const;
   /// Those that have less than their mark before a line break.
   void findAtLineEnds(std::string_view text, std::vector<Found>& into) const;
-
-  void addLoose(std::string_view text, std::vector<Found>& into) const;
 
   const uint64_t salt_;
   Table exact_, looks_;

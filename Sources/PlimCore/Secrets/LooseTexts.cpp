@@ -42,9 +42,12 @@ class Letters {
   }
   /// Behind the last one.
   size_t end() const { return end_; }
-  bool endsWord() const {
-    size_t at = end_;
-    return at == text_.size() || !counts(Base::nextCodePoint(text_, at));
+  /// Whether the text is cut off there, as names in titles and menus are.
+  bool isCut() const {
+    const std::string_view rest = text_.substr(end_);
+    if (rest.empty() || rest.starts_with("…") || rest.starts_with("...")) return true;
+    size_t at = 1;
+    return rest.size() > 1 && rest.front() == ' ' && !counts(Base::nextCodePoint(rest, at));
   }
 
  private:
@@ -131,7 +134,7 @@ Base::Range LooseTexts::matchAt(std::string_view text, size_t at) const {
       if (match.size() > 0) break;
       continue;
     }
-    if (its->second || letters.endsWord()) match.to = letters.end();
+    if (its->second || letters.isCut()) match.to = letters.end();
   }
   return match;
 }

@@ -741,7 +741,8 @@ bool HostSink::mayCarry(const Action& action, const Desktop::Element& on) {
   return PlimCore::PersonPrompt::isField(role) ? enters && role != "AXTextArea" : true;
 }
 
-/// A PIN is known where it was put in alone. What an application has written since can hold it, and shows it in another.
+/// A PIN is known where it was put in alone. What an application has written since can hold it, and shows it in
+/// another.
 void HostSink::followFile(const Action& action, const std::optional<std::string>& app) {
   const auto* open = action.as<Action::OpenURL>();
   const auto* set = action.as<Action::SetValue>();

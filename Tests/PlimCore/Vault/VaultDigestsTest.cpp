@@ -70,11 +70,14 @@ TEST(VaultDigests, FindsValuesThatProgramsWriteInTheirOwnWay) {
                            "«QUARZ7-LAMPE9-HAFEN3-WOLKE5-STEIN8X»", "«Quarz7-Lampe9-Hafen3-Wolke5-Stein8x»"}) {
     std::string plain = text;
     for (const char* mark : {"«", "»"}) plain.erase(plain.find(mark), 2);
-    EXPECT_EQ(marked(*known, plain), text);
+    const std::vector<Base::Range> found = known->findLoose(plain);
+    ASSERT_EQ(found.size(), 1) << text;
+    const auto& [from, to] = found.front();
+    EXPECT_EQ(plain.substr(0, from) + "«" + plain.substr(from, to - from) + "»" + plain.substr(to), text);
   }
   for (const char* text : {"https://hooks.example.com/other", "Blue Sky", "blue-sky-and-green-trees", "DE89 3704",
                            "Quarz7 and others", "JBSWY3DPEHXX2PXPK7QW"}) {
-    EXPECT_THAT(known->find(text), IsEmpty()) << text;
+    EXPECT_THAT(known->findLoose(text), IsEmpty()) << text;
   }
 }
 
