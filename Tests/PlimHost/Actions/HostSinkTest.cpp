@@ -347,9 +347,13 @@ TEST_F(HiddenPIN, AgentsRunNoScriptsInThePersonsBrowser) {
 
 /// There a press shows each password, and another one copies it.
 TEST_F(HiddenPIN, AgentsWorkNotWhereTheBrowserKeepsPasswords) {
-  TestApp browser = TestApp::chromium("chrome://password-manager/passwords");
+  TestApp browser = TestApp::chromium("data:text/html,<title>Mine</title><input aria-label=Name>");
   bringToFront(browser);
-  const std::string add = id(browser, "AXButton", "Add"), app = apps->ofPid(browser.pid())->id;
+  id(browser, "AXTextField", "Name");
+  const std::string app = apps->ofPid(browser.pid())->id;
+  its.perform({Action::Key{{"l", {"cmd"}}}}, app);
+  its.perform({Action::Type{"chrome://password-manager/passwords\n"}}, app);
+  const std::string add = id(browser, "AXButton", "Add");
   const auto refusal = [&](const Action& action) {
     return failure([&] { core.submit({.action = action, .by = agent, .inApp = app}); });
   };
