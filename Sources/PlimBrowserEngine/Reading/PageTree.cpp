@@ -95,8 +95,14 @@ double alphaOf(std::string_view color) {
 class Builder {
  public:
   Builder(const std::vector<PagePart>& parts, const PageDocuments& shown, const PageNode& focused,
-          std::set<PageNode>& secrets, const SaidRoles& said, PageTree& tree)
-      : parts_(parts), shown_(shown), focused_(focused), secrets_(secrets), said_(said), tree_(tree) {
+          std::set<PageNode>& secrets, const SaidRoles& said, bool wantsDrawn, PageTree& tree)
+      : parts_(parts),
+        shown_(shown),
+        focused_(focused),
+        secrets_(secrets),
+        said_(said),
+        wantsDrawn_(wantsDrawn),
+        tree_(tree) {
     for (const PagePart& part : parts) {
       std::vector<Document>& documents = documents_.emplace_back();
       const Base::JSON* strings = part.snapshot["strings"];
@@ -140,12 +146,25 @@ class Builder {
     around.scrolls = false;
     around.document = shownIn(page);
     if (page.elements().empty()) return {};
+    if (wantsDrawn_) addDrawn(page, around);
     const Place at{part, page};
     for (size_t i = 0; i < page.elements().size() && !around.inert; i++)
       around.inert = isModal(at, static_cast<int>(i));
     TextFlow out(found_);
     children(at, 0, around, out);
     return out.take();
+  }
+
+  void addDrawn(const Document& page, const Surroundings& around) {
+    for (DrawnText& each : DrawnText::in(page)) {
+      for (DrawnText::Piece& piece : each.pieces) piece.box = onPage(piece.box, around);
+      tree_.drawn.push_back(std::move(each));
+    }
+  }
+
+  static Rect onPage(const Rect& box, const Surroundings& around) {
+    return {box.x * around.scale + around.x, box.y * around.scale + around.y, box.width * around.scale,
+            box.height * around.scale};
   }
 
   /// A dialog that lets nobody reach what lies around it.
@@ -266,9 +285,7 @@ class Builder {
   }
 
   void place(AXNode& node, const Place& at, int index, const Surroundings& around) {
-    const Rect box = at.page.bounds(index);
-    node.frame = Rect{box.x * around.scale + around.x, box.y * around.scale + around.y, box.width * around.scale,
-                      box.height * around.scale};
+    node.frame = onPage(at.page.bounds(index), around);
     node.focused = nameAt(at, index) == focused_;
     note(node, at, index, around);
   }
@@ -712,6 +729,7 @@ class Builder {
   const PageNode& focused_;
   std::set<PageNode>& secrets_;
   const SaidRoles& said_;
+  const bool wantsDrawn_;
   PageTree& tree_;
   std::vector<std::vector<Document>> documents_;  // of each part
   std::vector<PageElement> found_;
@@ -737,9 +755,9 @@ Base::JSON::Array PageTree::styles() {
 }
 
 PageTree PageTree::read(const std::vector<PagePart>& parts, const PageDocuments& documents, const PageNode& focused,
-                        std::set<PageNode>& secrets, const SaidRoles& said) {
+                        std::set<PageNode>& secrets, const SaidRoles& said, bool wantsDrawn) {
   PageTree tree;
-  Builder(parts, documents, focused, secrets, said, tree).build();
+  Builder(parts, documents, focused, secrets, said, wantsDrawn, tree).build();
   return tree;
 }
 
