@@ -19,14 +19,23 @@ namespace {
 using PlimCore::AXNode;
 using Rect = AXNode::Rect;
 
-constexpr int deepest = 400;           // a page can nest without an end
-constexpr size_t mostNodes = 200'000;  // of one page
-constexpr size_t longestName = 400;    // bytes
+constexpr int deepest = 400;            // a page can nest without an end
+constexpr size_t mostNodes = 200'000;   // of one page
+constexpr size_t longestName = 400;     // bytes
+constexpr size_t longestSaid = 4'000;   // bytes of a title, or of what a page calls an element
+constexpr size_t mostText = 3'000'000;  // bytes of one page
 constexpr std::string_view press = "AXPress";
+
+/// The text, or whole words from its beginning: nobody knows half a secret for one.
+std::string_view beginning(std::string_view text, size_t most) {
+  if (text.size() <= most) return text;
+  const size_t end = text.find_last_of(" \t\n", most);
+  return text.substr(0, end == text.npos ? 0 : end);
+}
 
 std::string collapsed(std::string_view text) {
   std::string out;
-  appendFlowing(out, text);
+  appendFlowing(out, beginning(text, longestSaid));
   if (out.ends_with(' ')) out.pop_back();
   return out;
 }
@@ -267,7 +276,10 @@ class Builder {
     const bool painted =
         parent >= 0 && at.page.at(parent).layout >= 0 && at.page.style(parent, Document::backgroundClip) == "text";
     if (clear && !painted) return;
-    AXNode node{.role = "AXStaticText", .label = std::string(it.text)};
+    const std::string_view words = beginning(it.text, mostText - text_);
+    text_ += words.size();
+    if (words.size() < it.text.size()) tree_.truncated = true;
+    AXNode node{.role = "AXStaticText", .label = std::string(words)};
     place(node, at, index, around);
     out.text(std::move(node), asWritten);
   }
@@ -514,7 +526,7 @@ class Builder {
   std::optional<std::string> valueOf(const Place& at, int index, std::string_view role) {
     const Document& page = at.page;
     const Document::Element& it = page.at(index);
-    const std::string_view field = it.value.value_or("");
+    const std::string_view field = beginning(it.value.value_or(""), mostText);
     if (role == "AXSecureTextField") return field.empty() && (it.value || words(at, index, false).empty()) ? "" : "•";
     if (role == "AXCheckBox" || role == "AXRadioButton" || role == "AXSwitch") {
       const std::optional<std::string_view> said = page.attribute(index, "aria-checked");
@@ -721,6 +733,7 @@ class Builder {
   PageTree& tree_;
   std::vector<std::vector<Document>> documents_;  // of each part
   std::vector<PageElement> found_;
+  size_t text_ = 0;          // bytes of it so far
   std::vector<Call> calls_;  // how the tree's elements are called
 };
 

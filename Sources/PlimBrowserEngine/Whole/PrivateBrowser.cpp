@@ -189,7 +189,7 @@ void PrivateBrowser::quitWhenIdle() {
   const PlimCore::BrowserPolicy& policy = services_.policy;
   auto isUsed = [&](const Tab& tab) {
     const double most = tab.typed ? policy.browserIdleQuitTyped : policy.browserIdleQuit;
-    return tab.withPerson || Base::systemWallClock().since1970() - tab.usedAt < most;
+    return tab.withPerson || Base::monotonicClock().now() - tab.usedAt < most;
   };
   while (Base::pause(Base::monotonicClock(), policy.browserIdleLook)) {
     if (reader_.tookMuch()) malloc_trim(0);  // what such a page took is needed for nothing else
