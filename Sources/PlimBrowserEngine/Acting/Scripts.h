@@ -370,6 +370,14 @@ inline constexpr std::string_view setValue = R"(async function(value, sign) {)" 
     tell();
     return {holds};
   }
+  if (e.editContext) {  // an editor that draws its text by itself; see `paste`
+    const told = {bubbles: true, cancelable: true, composed: true}, clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', value);
+    const select = new KeyboardEvent('keydown', {key: 'a', code: 'KeyA', keyCode: 65, which: 65, ctrlKey: true, ...told});
+    const isTaken = isIn(e) && value && !e.dispatchEvent(select) &&
+      !e.dispatchEvent(new ClipboardEvent('paste', {clipboardData, ...told}));
+    return isTaken ? {} : {no: 'its page draws the text by itself; select it and type'};
+  }
   if (!e.select && !e.isContentEditable) return {no: 'it takes no value'};
   const select = () => {
     if (!isIn(e)) e.focus();

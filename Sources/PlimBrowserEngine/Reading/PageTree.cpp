@@ -197,8 +197,9 @@ class Builder {
     const bool sees = page.style(index, Document::opacity) != "0";
     // People see what stands in for a field that its page made transparent.
     if (!sees && !hasStandIn(page, index)) around.clear = true;
-    if (clips && (box.width <= 1 || box.height <= 1) && !hasStandIn(page, index) && !wrapsStandIn(page, index))
-      around.hidden = true;
+    // Editors that draw their text themselves keep what has the keyboard very small.
+    const bool isSmall = box.width <= 1 || box.height <= 1, isActive = nameAt(at, index) == focused_;
+    if (clips && isSmall && !isActive && !hasStandIn(page, index) && !wrapsStandIn(page, index)) around.hidden = true;
     if (overflow == "auto" || overflow == "scroll") around.scrolls = true;
     if (page.attribute(index, "disabled") || page.attribute(index, "aria-disabled") == "true") around.disabled = true;
     if (page.attribute(index, "inert")) around.inert = true;
