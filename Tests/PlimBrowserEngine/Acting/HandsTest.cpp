@@ -335,6 +335,32 @@ TEST_F(HandsTest, HoldsWhatIsDraggedUntilItsPageTakesIt) {
   EXPECT_EQ(title(), "moved");
 }
 
+/// Some editors take all that they are told at once for one paragraph.
+TEST_F(HandsTest, MakesAParagraphOfEachLine) {
+  show(R"html(<title>-</title><div id=note contenteditable aria-label=Note><p>old</p></div><script>
+    note.onbeforeinput = event => {
+      event.preventDefault()
+      const isAll = !getSelection().isCollapsed
+      if (isAll) note.replaceChildren()
+      if (isAll || event.inputType === 'insertParagraph') note.append(document.createElement('p'))
+      if (event.data) note.lastChild.innerText += event.data
+      getSelection().selectAllChildren(note.lastChild)
+      getSelection().collapseToEnd()
+      document.title = Array.from(note.children, each => each.innerText).join('/')
+    }</script>)html");
+  browser->setValue(find("Note"), "One\n\nTwo", {});
+  EXPECT_EQ(title(), "One//Two");
+}
+
+TEST_F(HandsTest, LetsGoWhenThePageLeavesInTheMidstOfADrag) {
+  serve("/next", "<p>Next</p><script>onmousemove = e => { document.title = 'buttons ' + e.buttons }</script>");
+  show("<p>Parcel</p><p>Shelf</p><script>onmousemove = e => { if (e.buttons) location = '/next' }</script>");
+  EXPECT_ANY_THROW(browser->drag(find("Parcel"), find("Shelf")));
+  ASSERT_TRUE(eventually([&] { return outline().find("Next") != std::string::npos; }));
+  browser->hover(find("Next"));
+  EXPECT_EQ(title(), "buttons 0");
+}
+
 /// Libraries for dragging look at the pointer once for each picture that is drawn, and then where it rests.
 TEST_F(HandsTest, DragsWhatFollowsThePointerFromPictureToPicture) {
   show(
