@@ -57,7 +57,9 @@ constexpr std::string_view portrait = R"(function() {
   if (label && !e.getAttribute('aria-label')) all.push(['aria-label', caption(label)]);
   const secret = e.type === 'password' || getComputedStyle(e.nodeType === 1 ? e : e.parentElement || document.body).webkitTextSecurity !== 'none';
   const value = e.value === undefined ? null : String(e.value);
-  return {name: e.nodeName, attributes: all, checked: !!e.checked, secret,
+  // As the outline has it for a box that a page keeps out of sight.
+  const said = e.getClientRects && !e.offsetWidth && !e.offsetHeight && e.getAttribute('aria-checked');
+  return {name: e.nodeName, attributes: all, checked: said ? said === 'true' : !!e.checked, secret,
           value: secret && value ? '\u2022'.repeat(value.length) : value,
           text: e.isContentEditable ? near(e) : (e.tagName === 'SELECT' && e.selectedOptions[0] || e).textContent.slice(0, most)};
 })";

@@ -225,8 +225,9 @@ class Builder {
     const bool sees = page.style(index, Document::opacity) != "0";
     // People see what stands in for a field that its page made transparent.
     if (!sees && !hasStandIn(page, index)) around.clear = true;
-    if (clips && (box.width <= 1 || box.height <= 1) && !hasStandIn(page, index) && !wrapsStandIn(page, index))
-      around.hidden = true;
+    // Editors that draw their text themselves keep what has the keyboard very small.
+    const bool isSmall = box.width <= 1 || box.height <= 1, isActive = nameAt(at, index) == focused_;
+    if (clips && isSmall && !isActive && !hasStandIn(page, index) && !wrapsStandIn(page, index)) around.hidden = true;
     if (overflow == "auto" || overflow == "scroll") around.scrolls = true;
     if (page.attribute(index, "disabled") || page.attribute(index, "aria-disabled") == "true") around.disabled = true;
     if (page.attribute(index, "inert")) around.inert = true;
@@ -260,7 +261,8 @@ class Builder {
     const std::string_view visibility = at.page.style(index, Document::visibility);
     if (visibility == "hidden" || visibility == "collapse") return false;
     const Rect box = at.page.bounds(index);
-    return around.scrolls || (box.x + box.width > 0 && box.y + box.height > 0);
+    const double edge = hasStandIn(at.page, index) ? -2 : 0;  // the usual way to hide such a box moves it by a point
+    return around.scrolls || (box.x + box.width > edge && box.y + box.height > edge);
   }
 
   void text(const Place& at, int index, const Surroundings& around, TextFlow& out) {
@@ -340,6 +342,10 @@ class Builder {
     const bool isSign = isNamedByContents(node.role) && !node.label.empty() && holdsOnlyText(node.children) &&
                         std::ranges::none_of(node.children, [](const AXNode& it) { return saysSomething(it.label); });
     if (isNamed || isSign) node.children.clear();
+    if (isSignCell(page, index, node)) {
+      node.role = page.attribute(index, "aria-checked") ? "AXCheckBox" : "AXButton";
+      node.value = valueOf(at, index, node.role);
+    }
     const bool isNothing = node.label.empty() && !node.value && node.children.empty() && !node.focused &&
                            (node.frame->width <= 0 || node.frame->height <= 0);
     if (isNothing) return;
@@ -347,6 +353,14 @@ class Builder {
       return out.link(std::move(node), inside);
     }
     out.push(std::move(node));
+  }
+
+  /// A cell with a sign alone that can be clicked, as a tick or the cross that deletes its row.
+  static bool isSignCell(const Document& page, int index, const AXNode& node) {
+    return node.role == "AXCell" && node.label.empty() && page.at(index).clickable && !node.children.empty() &&
+           std::ranges::all_of(node.children, [](const AXNode& it) {
+             return it.role == "AXImage" && it.label.empty() && it.children.empty();
+           });
   }
 
   /// An object that shows a page, as a frame does.
@@ -530,8 +544,11 @@ class Builder {
     if (role == "AXSecureTextField") return field.empty() && (it.value || words(at, index, false).empty()) ? "" : "•";
     if (role == "AXCheckBox" || role == "AXRadioButton" || role == "AXSwitch") {
       const std::optional<std::string_view> said = page.attribute(index, "aria-checked");
-      if (it.name != "INPUT" && said == "mixed") return "2";
-      return it.checked || (it.name != "INPUT" && said == "true") ? "1" : "0";
+      // Where a page draws the control itself, the box that it keeps out of sight need not know.
+      const Rect box = page.bounds(index);
+      const bool isDrawn = it.name != "INPUT" || (said && box.width <= 0 && box.height <= 0);
+      if (isDrawn && said == "mixed") return "2";
+      return (isDrawn && said ? *said == "true" : it.checked) ? "1" : "0";
     }
     if (role == "AXButton") {
       if (auto pressed = page.attribute(index, "aria-pressed")) return *pressed == "true" ? "1" : "0";

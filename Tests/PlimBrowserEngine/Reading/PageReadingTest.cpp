@@ -51,12 +51,20 @@ TEST_F(PageReadingTest, ReadsControlsThatAPageDrawsItself) {
   const std::string small =
       "<span style='position:absolute;width:1px;height:1px;overflow:hidden;clip-path:inset(50%)'>";
   show("<label>" + small + "<input type=checkbox checked></span>Terms</label><label>" + small +
-       "<input type=checkbox></span>Wifi</label><div>" + small +
+       "<input type=checkbox></span>Wifi</label><label>Express<input type=checkbox role=switch aria-checked=true "
+       "style='width:0;height:0;margin:0;position:absolute;opacity:0'></label><div>" +
+       small +
        "<input type=range aria-label=Least value=20></span></div><input role=combobox autocomplete=new-password "
-       "aria-label=Guest value=Ann><table><tr><td><svg role=img width=9 height=9><title>yes</title></svg></table>");
+       "aria-label=Guest value=Ann><table><tr><td><svg role=img width=9 height=9><title>yes</title></svg><td id=cross "
+       "onclick='remove()'><svg "
+       "width=9 height=9><path d='M0 0L9 9'/></svg></table><body "
+       "style='margin:0'><label style='position:absolute;left:0'>"
+       "<input type=checkbox role=switch "
+       "style='position:absolute;width:1px;height:1px;margin:-1px;clip:rect(0,0,0,0)'>Public</label>");
   const std::string page = outline();
-  for (const char* line : {"AXCheckBox \"Terms\" on", "AXCheckBox \"Wifi\" off", "AXSlider \"Least\" = \"20\"",
-                           "AXComboBox \"Guest\" = \"Ann\"", "\"yes\""}) {
+  for (const char* line :
+       {"AXCheckBox \"Terms\" on", "AXCheckBox \"Wifi\" off", "AXCheckBox \"Express\" on", "AXButton #cross",
+        "AXCheckBox \"Public\" off", "AXSlider \"Least\" = \"20\"", "AXComboBox \"Guest\" = \"Ann\"", "\"yes\""}) {
     EXPECT_THAT(page, HasSubstr(line));
   }
 }
