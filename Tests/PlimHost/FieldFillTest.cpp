@@ -133,7 +133,7 @@ TEST_F(FieldFillTest, TakesNothingOfADocument) {
   gate->open();
   focus("Notes");
   EXPECT_THAT(saidOf("shop", true), StartsWith("아이디를 넣었어요"));
-  EXPECT_THAT(value(id(app, "AXTextArea", "Notes")), testing::Optional(testing::HasSubstr("one\ntwo")));
+  EXPECT_THAT(value(id(app, "AXTextArea", "Notes")), testing::HasSubstr("one\ntwo"));
 }
 
 TEST_F(FieldFillTest, TypesNoPasswordWhereItShows) {
