@@ -27,11 +27,14 @@ BASE_FIELDS(TrailAfter) {
   field("app", it.app);
   field("windows", it.windows);
   field("focusedRole", it.focusedRole);
+  field("focused", it.focused);
+  field("chosen", it.chosen);
 }
 
 BASE_FIELDS(TrailInto) {
   field("field", it.field);
   field("empty", it.empty);
+  field("held", it.held);
 }
 
 BASE_FIELDS(TrailStep) {
@@ -48,6 +51,7 @@ BASE_FIELDS(TrailCheck) {
   field("text", it.text);
   field("role", it.role);
   field("exact", it.exact);
+  field("whole", it.whole, Base::mayBeMissing);
 }
 
 BASE_FIELDS(TrailRuns) {
@@ -87,6 +91,8 @@ std::vector<std::string> Trail::texts() const {
   for (const TrailStep& step : steps) {
     for (const auto& [name, value] : step.arguments) std::ranges::move(strings(value), std::back_inserter(texts));
     if (step.target) std::ranges::move(step.target->locator.texts(), std::back_inserter(texts));
+    if (!step.after) continue;
+    for (const auto& text : {step.after->focused, step.after->chosen}) texts.push_back(text.value_or(""));
   }
   std::erase(texts, "");
   return texts;
@@ -133,7 +139,9 @@ bool TrailCheck::usable() const { return (text && !text->empty()) || (role && !r
 
 bool TrailCheck::passes(const TrailNode& node) const {
   auto holds = [this](const std::string& words) {
-    return exact ? words == *text : Base::containsIgnoringCase(words, *text);
+    if (exact) return words == *text;
+    return whole ? Base::sameIgnoringCase(Base::trimmed(words), Base::trimmed(*text))
+                 : Base::containsIgnoringCase(words, *text);
   };
   const bool fitsRole = !role || role->empty() || node.role == *role;
   if (fitsRole && (!text || text->empty() || holds(node.label) || holds(node.value.value_or("")) ||
@@ -155,11 +163,18 @@ TrailCheck TrailCheck::marked(const TrailParameters& params) const {
   return check;
 }
 
+bool TrailAfter::isInLine() const {
+  constexpr std::string_view lines[] = {"AXTextField", "AXComboBox", "AXSearchField"};
+  return std::ranges::find(lines, focusedRole.value_or("")) != std::end(lines);
+}
+
 std::vector<std::string> TrailAfter::differences(const TrailAfter& observed) const {
   std::vector<std::string> names;
   if (app && app != observed.app) names.push_back("app");
   if (windows && windows != observed.windows) names.push_back("windows");
-  if (focusedRole && focusedRole != observed.focusedRole) names.push_back("focused");
+  const bool isOther = (focusedRole && focusedRole != observed.focusedRole) || (focused && focused != observed.focused);
+  if (isOther) names.push_back("focused");
+  if (chosen && chosen != observed.chosen) names.push_back("chosen");
   return names;
 }
 

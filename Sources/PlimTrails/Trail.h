@@ -39,8 +39,13 @@ struct TrailAfter {
   std::optional<std::string> app;
   std::optional<int64_t> windows;
   std::optional<std::string> focusedRole;
+  std::optional<std::string> focused = {};  ///< the name of what has the keyboard, once keys had handed that on
+  std::optional<std::string> chosen =
+      {};  ///< the entry that keys chose from a list, or what the field above it shows then
 
-  /// Names what this one tells and the other does not: "app", "windows", "focused".
+  /// Whether the keyboard is in a field of one line.
+  bool isInLine() const;
+  /// Names what this one tells and the other does not: "app", "windows", "focused", "chosen".
   std::vector<std::string> differences(const TrailAfter& observed) const;
   bool operator==(const TrailAfter&) const = default;
 };
@@ -50,6 +55,7 @@ BASE_JSON(TrailAfter);
 struct TrailInto {
   std::optional<PlimCore::FieldFocus> field;  ///< missing when nobody could tell
   std::optional<bool> empty;                  ///< it held nothing but what was selected, a document as a whole
+  std::optional<int64_t> held = {};           ///< characters that stood in a field of one line, where it was not empty
   bool operator==(const TrailInto&) const = default;
 };
 BASE_JSON(TrailInto);
@@ -77,6 +83,8 @@ struct TrailCheck {
   std::optional<std::string> text;
   std::optional<std::string> role;
   bool exact = false;  ///< the text is the whole label, value or identifier
+  bool whole =
+      false;  ///< the same in any case, as it was when the trail was kept: "Saved" does not show in "Not saved"
 
   /// Whether it asks for anything.
   bool usable() const;

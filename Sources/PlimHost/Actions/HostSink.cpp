@@ -13,6 +13,7 @@
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Files/FileShare.h"
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Person/PersonPrompt.h"
 #include "PlimCore/Records/AgentCall.h"
@@ -83,6 +84,8 @@ bool needsDisplay(const Action& action) {
          action.as<Action::SetClipboard>();
 }
 
+constexpr uint64_t controlKeys = Desktop::Modifier::control | Desktop::Modifier::command;
+
 bool isTyping(const Action& action) { return action.as<Action::Type>() || action.as<Action::Key>(); }
 bool canBeBehind(const Action& action) { return (isTyping(action) || action.as<Action::Menu>()) && action.quiet(); }
 
@@ -101,6 +104,17 @@ bool switchesWindows(const PlimCore::KeyCombo& combo) {
 bool isBehindItself(Desktop::Apps& apps, const std::optional<Desktop::App>& front, const std::string& app) {
   const std::optional<Desktop::App> its = front ? apps.withId(app) : std::nullopt;
   return its && its->pid == front->pid;
+}
+
+/// Whether the action copies what is selected, wherever it is done.
+bool copiesSelected(const Action& action) {
+  if (const Action::Menu* menu = action.as<Action::Menu>()) {
+    const std::string item = Base::lower(menu->path.back());
+    return item == "copy" || item == "cut";
+  }
+  const Action::Key* key = action.as<Action::Key>();
+  const std::string name = key ? PlimCore::keyName(key->combo.key) : "";
+  return (name == "c" || name == "x") && (KeyCodes::modifiers(key->combo.modifiers) & controlKeys);
 }
 
 /// The field of a page into which the action writes.
@@ -740,7 +754,26 @@ bool HostSink::mayCarry(const Action& action, const Desktop::Element& on) {
   return PlimCore::PersonPrompt::isField(role) ? enters && role != "AXTextArea" : true;
 }
 
+/// A PIN is known where it was put in alone. What an application has written since can hold it, and shows it in
+/// another.
+void HostSink::followFile(const Action& action, const std::optional<std::string>& app) {
+  const auto* open = action.as<Action::OpenURL>();
+  const auto* set = action.as<Action::SetValue>();
+  const std::string text(Base::trimmed(PlimCore::writtenText(action)));
+  std::optional<std::string> file, opener = app;
+  if (open) {
+    file = PlimCore::FileShare::fileOf(open->url);
+    opener = open->bundleID ? open->bundleID : services_.apps.opener(open->url);
+  } else if (text.starts_with('/') || text.starts_with("~/")) {  // as in the question for a file to open
+    file = PlimCore::FileShare::normalize(text, Base::homeFolder().string());
+    if (set) opener = services_.reader.appOf(set->element);
+  }
+  const std::optional<Base::Date> changed = file ? Base::changeDate(*file) : std::nullopt;
+  if (opener && changed && *changed >= began_) services_.filter.pasted(PlimCore::SignInPlace::app(*opener));
+}
+
 std::shared_ptr<const void> HostSink::watchTexts(const Action& action, const std::optional<std::string>& app) {
+  followFile(action, app);
   const bool mayChange = action.as<Action::Type>() || action.as<Action::SetValue>() || action.as<Action::Drag>();
   if (const auto* window = action.as<Action::Window>(); window && action.closesWindow()) {
     const std::vector<Desktop::Window> all = services_.windows.windows(false);
@@ -748,6 +781,7 @@ std::shared_ptr<const void> HostSink::watchTexts(const Action& action, const std
     const auto program = its == all.end() ? std::nullopt : services_.reader.accessibility().application(its->pid);
     if (program) texts_.checkWhole(program->program());  // the program may offer to save
   }
+  services_.reader.endCopy();
   if (!mayChange && !pressesSomething(action)) return nullptr;
   if (PlimCore::surfaceOf(action, app) == PlimCore::AgentSurface::browser) return nullptr;
   std::vector<Desktop::Element> fields;
@@ -763,6 +797,7 @@ std::shared_ptr<const void> HostSink::watchTexts(const Action& action, const std
     return nullptr;
   }
   refuseScripts(services_.reader, action, fields.back());
+  if (copiesSelected(action)) CopiedText::copies(services_.reader, fields.front());
   try {
     std::string written = PlimCore::writtenText(action);
     if (written.empty()) written = services_.clipboard.note().value_or("");  // it may be pasted

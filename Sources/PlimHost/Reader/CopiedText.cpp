@@ -53,6 +53,14 @@ void hidePaste(AXReader& reader, PlimCore::SecretFilter& filter, int32_t pid) {
   }
 }
 
+void copies(AXReader& reader, const Desktop::Element& field) {
+  constexpr double longest = 1;  // that a program takes to copy
+  const std::optional<int32_t> pid = reader.accessibility().pid(field);
+  std::optional<std::string> text = pid ? openSelection(reader, field) : std::nullopt;
+  const double now = Base::monotonicClock().now();
+  if (text) reader.noteCopy({*pid, *std::move(text), now, now + longest});
+}
+
 PlimMCP::Copied read(AXReader& reader, Desktop::Clipboard& clipboard) {
   if (auto written = clipboard.note()) return {.text = std::move(written), .isWritten = true};
   const int64_t number = clipboard.changeCount();
@@ -68,8 +76,12 @@ bool isHidden(AXReader& reader, Desktop::Clipboard& clipboard, Selection which) 
   }
   const std::optional<Desktop::Clipboard::Copy> copy = clipboard.lastCopy(which);
   if (!copy) return false;
-  return reader.accessibility().concealed(copy->pid, copy->at) ||
-         (which == Selection::selected && selectsPartOfValue(reader, copy->pid));
+  if (which == Selection::selected && selectsPartOfValue(reader, copy->pid)) return true;
+  if (!reader.accessibility().concealed(copy->pid, copy->at)) return false;
+  const std::optional<AXReader::OpenCopy> open = which == Selection::copied ? reader.openCopy() : std::nullopt;
+  const bool isOpen = open && open->pid == copy->pid && open->from <= copy->at && copy->at <= open->to;
+  // A program may copy something else than what is selected.
+  return !isOpen || clipboard.text() != open->text;
 }
 
 }  // namespace plim_host::CopiedText

@@ -100,11 +100,14 @@ void noteSelection(AXReader& reader, Look& look) {
                                           selected->from + 1, selected->from + selected->length, length));
 }
 
-/// What is written into a choice counts for the program only once Return is pressed there.
+/// What is written into a choice counts for the program only once Return is pressed there. A dialog takes all that
+/// stands in it when one of its buttons is pressed, and Return presses one.
 void noteChoice(AXReader& reader, Look& look) {
   const std::optional<PlimCore::AXNode>& field = look.focus->element;
   if (!field || (field->role != "AXTextField" && field->role != "AXComboBox")) return;
   if (field->state.find("read-only") != std::string::npos) return;
+  const auto window = reader.services().windows.active();
+  if (window && window->belongsTo != 0) return;
   if (!reader.accessibility().holdsChoice(*look.element) || enclosing(reader, *look.element, {"AXWebArea"})) return;
   look.focus->notes.push_back("a choice that can be written: what stands here counts once return is pressed in it");
 }

@@ -1,6 +1,10 @@
 #include "PlimHost/Reader/WorkedTexts.h"
 
+#include <signal.h>
+
 #include <algorithm>
+#include <cerrno>
+#include <map>
 
 #include "Base/Text/Text.h"
 #include "Base/Time/Clock.h"
@@ -110,6 +114,7 @@ WorkedTexts::~WorkedTexts() {
 
 std::shared_ptr<const void> WorkedTexts::watch(const std::vector<Element>& fields, const Element& on,
                                                std::string written, const std::function<bool()>& carries) {
+  forgetEnded();
   checkWhole(on.program(), carries);
   std::vector<Element> all = fields;
   for (const Element& field : fields) {
@@ -163,6 +168,23 @@ std::shared_ptr<const void> WorkedTexts::watch(const std::vector<Element>& field
 void WorkedTexts::noteOpened(const Text& before, const std::string& written) {
   Base::Monitor::Hold hold(monitor_);
   opened_.try_emplace(before.field, Opened{before, written});
+}
+
+void WorkedTexts::forgetEnded() {
+  std::map<std::string, Element> programs;  // with one of their fields
+  {
+    Base::Monitor::Hold hold(monitor_);
+    for (const auto& [field, text] : texts_) programs.emplace(field.program(), field);
+    for (const auto& [field, opened] : opened_) programs.emplace(field.program(), field);
+  }
+  for (const auto& [program, field] : programs) {
+    const std::optional<int32_t> pid = reader_.accessibility().pid(field);
+    if (!pid || kill(*pid, 0) == 0 || errno != ESRCH) continue;
+    const auto isIts = [&program](const auto& each) { return each.first.program() == program; };
+    Base::Monitor::Hold hold(monitor_);
+    std::erase_if(texts_, isIts);
+    std::erase_if(opened_, isIts);
+  }
 }
 
 void WorkedTexts::checkWhole(const std::string& program, const std::function<bool()>& carries) {
@@ -222,6 +244,22 @@ bool selectsPartOfValue(AXReader& reader, int32_t pid) {
   const auto application = reader.accessibility().application(pid);
   const auto focused = application ? reader.accessibility().focused(*application).value : std::nullopt;
   return focused && selectsPartOfValue(reader, *focused);
+}
+
+std::optional<std::string> openSelection(AXReader& reader, const Element& field) {
+  const Desktop::Properties its = reader.accessibility().readContents(field);
+  if (!its.value || its.concealed || its.role == "AXSecureTextField") return std::nullopt;
+  const std::optional<Desktop::TextRange> selection = reader.accessibility().selection(field).value;
+  const std::u32string points = Base::codePoints(*its.value);
+  if (!selection || selection->length <= 0 || selection->from < 0) return std::nullopt;
+  const auto from = static_cast<size_t>(selection->from), length = static_cast<size_t>(selection->length);
+  if (from + length > points.size()) return std::nullopt;
+  const std::string text = Base::utf8(points.substr(from, length));
+  const size_t begin = Base::utf8(points.substr(0, from)).size(), end = begin + text.size();
+  const std::vector<Base::Range> hidden = reader.services().filter.spans(*its.value, sourceOf(reader, field, its));
+  const bool isOpen =
+      std::ranges::none_of(hidden, [&](const Base::Range& each) { return each.from < end && each.to > begin; });
+  return isOpen ? std::optional(text) : std::nullopt;
 }
 
 }  // namespace plim_host

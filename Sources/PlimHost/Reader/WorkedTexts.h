@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -54,6 +55,8 @@ class WorkedTexts {
     std::string written;
   };
   void noteOpened(const Text& before, const std::string& written);
+  /// What programs showed that have ended is kept no longer: it holds values.
+  void forgetEnded();
   PlimCore::CoveredText covered(std::string_view text, const PlimCore::TextSource& source);
   /// The fields of a program in which a value stands, or stood.
   std::vector<Desktop::Element> known(const std::string& program);
@@ -69,5 +72,7 @@ class WorkedTexts {
 
 /// Whether a part of a hidden value is selected where that process has the keyboard: nothing would know it as one.
 bool selectsPartOfValue(AXReader& reader, int32_t pid);
+/// What is selected in the field, as long as agents can read all of it there.
+std::optional<std::string> openSelection(AXReader& reader, const Desktop::Element& field);
 
 }  // namespace plim_host

@@ -28,7 +28,10 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
  public:
   TrailRun(CoreRunner& runner, const Caller& caller, std::string name)
       : runner_(runner), caller_(caller), name_(std::move(name)) {}
-  ~TrailRun() override { forget(); }
+  ~TrailRun() override {
+    forget();
+    if (tab_) runner_.trailTabs.leave(*tab_, isDone_);
+  }
 
   PlimTrails::TrailScreenRead read(const std::string& app) override {
     forget();
@@ -42,12 +45,7 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
   }
 
   std::optional<PlimTrails::TrailAfter> look(const std::string& app) override {
-    if (!runner_.observer) return std::nullopt;
-    // A page has the keyboard of its own tab, all else shares the one of the screen.
-    const std::string now = live(app);
-    const Observer::App expect = PlimCore::PlimBrowser::names(now) ? std::optional(now) : std::nullopt;
-    const std::optional<PlimCore::AXFocus> focus = runner_.observer->settledFocus(expect, std::nullopt);
-    return focus ? TrailApps::after(*focus) : std::nullopt;
+    return TrailApps::look(runner_, live(app));
   }
 
   TrailOutcome perform(const TrailCall& step) override {
@@ -67,8 +65,9 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
     arguments["summary"] = name_ + " " + std::to_string(step.step);
 
     const Call call{step.tool, arguments, caller_};
+    const PlimTrails::TrailInto into{{}, step.intoEmpty, step.intoHeld};
     const ToolResult result =
-        logged(runner_, caller_, "trail." + step.tool, {}, [&] { return act(runner_, call, *action, step.intoEmpty); });
+        logged(runner_, caller_, "trail." + step.tool, {}, [&] { return act(runner_, call, *action, &into); });
     if (result.isError) {
       const std::string code = result.structured.textAt("code").value_or("failed");
       if (code == "asked") {
@@ -82,6 +81,7 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
     return {TrailOutcome::Ok{TrailApps::after(result.structured)}};
   }
 
+  void done() { isDone_ = true; }
   /// The call about which the person is still asked, as it has to be made again to take their answer.
   const std::optional<JSON::Object>& asked() const { return asked_; }
 
@@ -116,6 +116,7 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
   std::optional<std::string> tab_;  // that the run opened, as an application
   SnapshotBook::Snapshot last_;     // the latest reading, until a step acts on it
   std::optional<JSON::Object> asked_;
+  bool isDone_ = false;
 };
 
 ToolResult answer(const PlimTrails::TrailResult& result, const std::string& name,
@@ -166,6 +167,7 @@ ToolResult runTrail(CoreRunner& runner, const Call& call) {
   auto sleep = [&](double seconds) { return Base::pause(runner.clock, seconds); };
   const PlimTrails::TrailResult result = PlimTrails::TrailDrive::run(
       name, params, PlimTrails::TrailPolicy::of(runner.policy), {runner.trails->shelf, run, run, now, sleep});
+  if (std::holds_alternative<PlimTrails::TrailEnd>(result.value)) run.done();
   return answer(result, name, run.asked());
 }
 
