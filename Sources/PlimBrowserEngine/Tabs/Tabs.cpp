@@ -432,8 +432,9 @@ void Tabs::open(const std::string& address, const std::string& tab) {
   // What becomes a download ends so too.
   const std::string error = answer.textAt("errorText").value_or("");
   if (error == "net::ERR_INVALID_AUTH_CREDENTIALS") {
-    throw PageWantsSignIn("the page asks for a name and a password before it shows anything; hand_over with app " +
-                          PlimBrowser::app(tab) + " and kind sign_in lets the person sign in");
+    throw PlimCore::AgentError(
+        "the page asks the browser for a name and a password before it shows anything, and plim.browser has none to "
+        "give; open_url without bundle_id opens it in the person's own browser, where they can sign in");
   }
   if (!error.empty() && !answer.isTrue("isDownload")) {
     throw PlimCore::AgentError("the page did not open: " + error);

@@ -378,8 +378,6 @@ void PrivateBrowser::open(const std::string& address, const Place& tab) {
     tabs_.open(address, *tab);
   } catch (const TabStopped&) {
     // It is met below.
-  } catch (const PageWantsSignIn&) {
-    throw;  // the person can do that in this tab
   } catch (const PlimCore::AgentError&) {
     if (isNew && tabs_.isOpen(*tab)) tabs_.close(*tab);  // nobody would name it
     throw;

@@ -123,9 +123,9 @@ TEST_F(AnswersTest, LeaveNoTabOfAnAddressThatFailed) {
     browser->open(closed.address() + "/", "m2");
     ADD_FAILURE();
   } catch (const PlimCore::AgentError& error) {
-    EXPECT_THAT(error.what(), AllOf(HasSubstr("hand_over"), HasSubstr("plim.browser/m2")));
+    EXPECT_THAT(error.what(), AllOf(HasSubstr("the person's own browser"), Not(HasSubstr("hand_over"))));
   }
-  EXPECT_EQ(browser->list().size(), 1U);
+  EXPECT_TRUE(browser->list().empty());
 }
 
 TEST_F(AnswersTest, TellThatAPageLoadedItselfAgain) {
