@@ -53,6 +53,13 @@ void hidePaste(AXReader& reader, PlimCore::SecretFilter& filter, int32_t pid) {
   }
 }
 
+/// A program for passwords copies them without showing them, and few say that the copy is a secret.
+static bool isOfPasswords(AXReader& reader, Desktop::Clipboard& clipboard, Selection which) {
+  const std::optional<Desktop::Clipboard::Copy> copy = clipboard.lastCopy(which);
+  const std::optional<Desktop::App> app = copy ? reader.services().apps.ofPid(copy->pid) : std::nullopt;
+  return app && app->keepsPasswords;
+}
+
 PlimMCP::Copied read(AXReader& reader, Desktop::Clipboard& clipboard) {
   if (auto written = clipboard.note()) return {.text = std::move(written), .isWritten = true};
   const int64_t number = clipboard.changeCount();
@@ -66,6 +73,7 @@ bool isHidden(AXReader& reader, Desktop::Clipboard& clipboard, Selection which) 
   if (which == Selection::copied) {
     if (const auto written = clipboard.note()) return PlimCore::SecretRef::any(*written);
   }
+  if (isOfPasswords(reader, clipboard, which)) return true;
   const std::optional<Desktop::Clipboard::Copy> copy = clipboard.lastCopy(which);
   if (!copy) return false;
   return reader.accessibility().concealed(copy->pid, copy->at) ||

@@ -26,7 +26,7 @@ void put(AXReader& reader, Desktop::Clipboard& clipboard, const std::string& tex
 void hidePaste(AXReader& reader, PlimCore::SecretFilter& filter, int32_t pid);
 PlimMCP::Copied read(AXReader& reader, Desktop::Clipboard& clipboard);
 /// Whether what can be pasted now is not for agents to read: a secret that one copied, or what a program copied while
-/// it showed something that is concealed.
+/// it showed something that is concealed, and all that one for passwords copied.
 bool isHidden(AXReader& reader, Desktop::Clipboard& clipboard, Desktop::Clipboard::Selection which);
 
 }  // namespace CopiedText
