@@ -27,11 +27,14 @@ BASE_FIELDS(TrailAfter) {
   field("app", it.app);
   field("windows", it.windows);
   field("focusedRole", it.focusedRole);
+  field("focused", it.focused);
+  field("chosen", it.chosen);
 }
 
 BASE_FIELDS(TrailInto) {
   field("field", it.field);
   field("empty", it.empty);
+  field("held", it.held);
 }
 
 BASE_FIELDS(TrailStep) {
@@ -87,6 +90,8 @@ std::vector<std::string> Trail::texts() const {
   for (const TrailStep& step : steps) {
     for (const auto& [name, value] : step.arguments) std::ranges::move(strings(value), std::back_inserter(texts));
     if (step.target) std::ranges::move(step.target->locator.texts(), std::back_inserter(texts));
+    if (!step.after) continue;
+    for (const auto& text : {step.after->focused, step.after->chosen}) texts.push_back(text.value_or(""));
   }
   std::erase(texts, "");
   return texts;
@@ -155,11 +160,18 @@ TrailCheck TrailCheck::marked(const TrailParameters& params) const {
   return check;
 }
 
+bool TrailAfter::isInLine() const {
+  constexpr std::string_view lines[] = {"AXTextField", "AXComboBox", "AXSearchField"};
+  return std::ranges::find(lines, focusedRole.value_or("")) != std::end(lines);
+}
+
 std::vector<std::string> TrailAfter::differences(const TrailAfter& observed) const {
   std::vector<std::string> names;
   if (app && app != observed.app) names.push_back("app");
   if (windows && windows != observed.windows) names.push_back("windows");
-  if (focusedRole && focusedRole != observed.focusedRole) names.push_back("focused");
+  const bool isOther = (focusedRole && focusedRole != observed.focusedRole) || (focused && focused != observed.focused);
+  if (isOther) names.push_back("focused");
+  if (chosen && chosen != observed.chosen) names.push_back("chosen");
   return names;
 }
 

@@ -39,8 +39,13 @@ struct TrailAfter {
   std::optional<std::string> app;
   std::optional<int64_t> windows;
   std::optional<std::string> focusedRole;
+  std::optional<std::string> focused = {};  ///< the name of what has the keyboard, once keys had handed that on
+  std::optional<std::string> chosen =
+      {};  ///< the entry that keys chose from a list, or what the field above it shows then
 
-  /// Names what this one tells and the other does not: "app", "windows", "focused".
+  /// Whether the keyboard is in a field of one line.
+  bool isInLine() const;
+  /// Names what this one tells and the other does not: "app", "windows", "focused", "chosen".
   std::vector<std::string> differences(const TrailAfter& observed) const;
   bool operator==(const TrailAfter&) const = default;
 };
@@ -50,6 +55,7 @@ BASE_JSON(TrailAfter);
 struct TrailInto {
   std::optional<PlimCore::FieldFocus> field;  ///< missing when nobody could tell
   std::optional<bool> empty;                  ///< it held nothing but what was selected, a document as a whole
+  std::optional<int64_t> held = {};           ///< characters that stood in a field of one line, where it was not empty
   bool operator==(const TrailInto&) const = default;
 };
 BASE_JSON(TrailInto);

@@ -21,6 +21,7 @@ BASE_FIELDS(TrailLocator) {
   field("ordinal", it.ordinal);
   field("of", it.of);
   field("row", it.row);
+  field("beside", it.beside, Base::mayBeMissing);
 }
 
 namespace {
@@ -43,7 +44,7 @@ std::vector<TrailAnchor> asContext(const Chain& anchors, size_t depth, bool byLa
   std::vector<TrailAnchor> context;
   for (const TrailNode* each : anchors) {
     if (context.size() >= depth) break;
-    context.push_back({each->role, each->label, byLabels ? std::nullopt : each->identifier});
+    context.push_back({each->role, each->label, byLabels ? std::nullopt : lasting(each->identifier)});
   }
   return context;
 }
@@ -56,6 +57,23 @@ std::vector<int64_t> unnamed(const std::string& role, const TrailNode& scope) {
     if (walk[i].role == role && !walk[i].named()) handles.push_back(walk[i].handle);
   }
   return handles;
+}
+
+/// What stands just before and behind an element without a name, up to the next ones like it; nothing where it is the
+/// only one or no words stand there.
+std::vector<std::string> besideOf(int64_t handle, const std::string& role, const TrailNode& scope) {
+  const TrailWalk walk(scope);
+  const size_t at = walk.find(handle).value_or(0);
+  const std::vector<int64_t> alike = unnamed(role, scope);
+  if (at == 0 || alike.size() < 2) return {};
+  auto isAlike = [&](size_t i) { return std::ranges::find(alike, walk[i].handle) != alike.end(); };
+  std::string before, behind;
+  for (size_t i = at - 1; i > 0 && before.empty() && !isAlike(i); i--) before = TrailRows::saidBy(walk[i]);
+  for (size_t i = at + 1; i < walk.size() && behind.empty() && !isAlike(i); i++) {
+    if (!walk.isInside(i, at)) behind = TrailRows::saidBy(walk[i]);
+  }
+  if (before.empty() && behind.empty()) return {};
+  return {std::move(before), std::move(behind)};
 }
 
 bool has(const std::optional<std::string>& identifier) { return identifier && !identifier->empty(); }
@@ -162,7 +180,11 @@ class Search {
   TrailMatch byPlace() const {
     const Chain found = scopes();
     if (found.size() != 1) return only(found, 0);
-    return wanted_.findable() ? among(unnamed(wanted_.role, *found.front())) : TrailMatch{TrailMatch::None{}};
+    if (!wanted_.findable()) return {TrailMatch::None{}};
+    const TrailMatch match = among(unnamed(wanted_.role, *found.front()));
+    const auto* one = std::get_if<TrailMatch::One>(&match.value);
+    const bool isOther = one && besideOf(one->handle, wanted_.role, *found.front()) != wanted_.beside;
+    return isOther ? TrailMatch{TrailMatch::None{}} : match;
   }
 
   /// The one at its place, as long as there are as many as there were.
@@ -190,6 +212,15 @@ TrailLocator changed(TrailLocator locator, const std::function<std::string(const
     for (auto* texts : {&locator.row->words, &locator.row->wholes})
       std::ranges::transform(*texts, texts->begin(), change);
   }
+  std::ranges::transform(locator.beside, locator.beside.begin(), change);
+  return locator;
+}
+
+/// The locator without identifiers that do not last, as trails of before have them. In a row they count with a label.
+TrailLocator byLastingNames(TrailLocator locator) {
+  if (!locator.row) locator.identifier = lasting(locator.identifier);
+  for (TrailAnchor& each : locator.context) each.identifier = lasting(each.identifier);
+  std::erase_if(locator.context, [](const TrailAnchor& each) { return each.label.empty() && !has(each.identifier); });
   return locator;
 }
 
@@ -203,7 +234,12 @@ std::optional<TrailLocator> TrailLocator::make(int64_t handle, const TrailNode& 
   const TrailNode& node = walk[*at];
   const auto depth = static_cast<size_t>(std::max<int64_t>(policy.contextDepth, 0));
   const Chain anchors = steadyAnchors(walk.ancestors(*at), policy, row.has_value());
-  TrailLocator locator{node.role, node.label, node.identifier, asContext(anchors, depth, row.has_value()), {}, {}};
+  TrailLocator locator{node.role,
+                       node.label,
+                       row ? node.identifier : lasting(node.identifier),
+                       asContext(anchors, depth, row.has_value()),
+                       {},
+                       {}};
   if (row) {
     locator.row = row->row;
     if (!node.label.empty() || *at == row->at) return locator;
@@ -219,7 +255,9 @@ std::optional<TrailLocator> TrailLocator::make(int64_t handle, const TrailNode& 
     return locator;
   }
   if (node.named()) return locator;
-  const std::vector<int64_t> alike = unnamed(node.role, locator.context.empty() ? root : *anchors.front());
+  const TrailNode& scope = locator.context.empty() ? root : *anchors.front();
+  const std::vector<int64_t> alike = unnamed(node.role, scope);
+  locator.beside = besideOf(handle, node.role, scope);
   locator.of = static_cast<int64_t>(alike.size());
   if (auto place = std::ranges::find(alike, handle); place != alike.end()) locator.ordinal = place - alike.begin();
   return locator;
@@ -231,10 +269,12 @@ bool TrailLocator::findable() const {
 }
 
 TrailMatch TrailLocator::find(const TrailNode& root, const TrailPolicy& policy, const TrailParameters& params) const {
-  const TrailLocator given = changed(*this, [&](const auto& text) { return *filled(text, params).string(); });
-  const TrailMatch match = Search(given, given != *this, false, root, policy).run();
+  const TrailLocator full = changed(*this, [&](const auto& text) { return *filled(text, params).string(); });
+  const bool byLabels = full != *this;
+  const TrailLocator given = byLastingNames(full);
+  const TrailMatch match = Search(given, byLabels, false, root, policy).run();
   if (match != TrailMatch{TrailMatch::None{}} || inAnyDocument(given.context) == given.context) return match;
-  TrailMatch other = Search(given, given != *this, true, root, policy).run();
+  TrailMatch other = Search(given, byLabels, true, root, policy).run();
   if (auto* one = std::get_if<TrailMatch::One>(&other.value)) one->isInOther = true;
   return other;
 }

@@ -54,12 +54,15 @@ struct TrailLocator {
   std::optional<int64_t> ordinal;    ///< of an element without a name: its place among those like it, from 0
   std::optional<int64_t> of;         ///< and their number
   std::optional<TrailRow> row = {};  ///< then `ordinal` and `of` count in it
+  /// Of an element without a name among others like it: what stands just before and behind it. These are the entries of
+  /// a list, as of a cart, where its place alone may be another entry's by then.
+  std::vector<std::string> beside = {};
 
   /// Missing when the tree has no element with that handle. `row` is the one around it.
   static std::optional<TrailLocator> make(int64_t handle, const TrailNode& root, const TrailPolicy& policy,
                                           const std::optional<TrailRowSeen>& row = {});
 
-  bool named() const { return !label.empty() || (identifier && !identifier->empty()); }
+  bool named() const { return !label.empty() || !lasting(identifier).value_or("").empty(); }
   /// Whether a search can find a single element.
   bool findable() const;
   TrailMatch find(const TrailNode& root, const TrailPolicy& policy, const TrailParameters& params = {}) const;

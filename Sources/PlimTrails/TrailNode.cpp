@@ -1,10 +1,18 @@
 #include "PlimTrails/TrailNode.h"
 
 #include <algorithm>
+#include <string_view>
 
 #include "PlimCore/Outline/Roles.h"
 
 namespace PlimTrails {
+
+std::optional<std::string> lasting(const std::optional<std::string>& identifier) {
+  const std::string_view text = identifier ? std::string_view(*identifier) : std::string_view();
+  const bool isCounted =
+      text.find_first_of("0123456789:") != text.npos || text.starts_with("_r_") || text.starts_with("«");
+  return isCounted ? std::nullopt : identifier;
+}
 
 TrailNode TrailNode::of(const PlimCore::AXNode& node) {
   TrailNode made{node.handle, node.role, node.label, node.value, node.identifier, {}};

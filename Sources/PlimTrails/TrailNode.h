@@ -9,6 +9,10 @@
 
 namespace PlimTrails {
 
+/// The identifier where it stays with its element. One with a number or a mark of libraries in it, as ":r3:" or
+/// "item-2", was mostly made by counting, and is another element's as soon as the page has one more.
+std::optional<std::string> lasting(const std::optional<std::string>& identifier);
+
 /// An element of a screen, as far as trails look at it.
 struct TrailNode {
   int64_t handle = 0;
@@ -21,8 +25,8 @@ struct TrailNode {
   /// Of a password field it takes nothing that the field holds, so that no check can ask for it.
   static TrailNode of(const PlimCore::AXNode& node);
 
-  /// Whether it has a label or an identifier.
-  bool named() const { return !label.empty() || (identifier && !identifier->empty()); }
+  /// Whether it has a label or an identifier that lasts.
+  bool named() const { return !label.empty() || !lasting(identifier).value_or("").empty(); }
   /// A text that stays the same while the element holds still: it tells its place, its value and the size of the whole
   /// tree. Missing when this tree has no such element.
   std::optional<std::string> steadiness(int64_t handle) const;

@@ -8,6 +8,19 @@
 
 namespace PlimTrails {
 
+namespace {
+
+/// Whether the step types the parameter into a field of one line, where a line break sends the form and a tab leaves
+/// it.
+bool typesInLine(const TrailStep& step, const std::string& param) {
+  auto text = step.arguments.find("text");
+  const bool isIts = step.tool == "type" && text != step.arguments.end() && text->second.string() &&
+                     text->second.string()->find(TrailParams::mark(param)) != std::string::npos;
+  return isIts && step.after && step.after->isInLine();
+}
+
+}  // namespace
+
 std::optional<std::string> TrailPlayer::refusal(const Trail& trail, const TrailParameters& params) {
   std::vector<std::string> missing, extra;
   for (const std::string& name : trail.params) {
@@ -17,6 +30,11 @@ std::optional<std::string> TrailPlayer::refusal(const Trail& trail, const TrailP
   if (!missing.empty()) return "params missing: " + Base::joined(missing, ", ");
   for (const auto& [name, text] : params) {
     if (std::ranges::find(trail.params, name) == trail.params.end()) extra.push_back(name);
+    const bool breaks = text.find_first_of("\t\r\n") != text.npos;
+    if (breaks && std::ranges::any_of(trail.steps, [&](const TrailStep& step) { return typesInLine(step, name); })) {
+      return fmt::format("param {} is typed into a field of one line, where its line break or tab would be a key",
+                         name);
+    }
   }
   if (extra.empty()) return std::nullopt;
   return fmt::format("{} takes no param {}; it takes: {}", trail.name, Base::joined(extra, ", "),
@@ -166,9 +184,11 @@ TrailNeed TrailPlayer::looked(const std::optional<TrailAfter>& after, Base::Date
 
 /// A program may need a moment for what the step did.
 TrailNeed TrailPlayer::settle(const std::optional<TrailAfter>& after, Base::Date now, Settling settling) {
-  if (const std::optional<TrailAfter>& kept = current().after) {
+  if (std::optional<TrailAfter> kept = current().after) {
+    if (kept->chosen) kept->chosen = *filled(*kept->chosen, params_).string();
     std::vector<std::string> differences = after ? kept->differences(*after) : std::vector<std::string>();
-    if (isElsewhere_ && !takesKeyboard()) std::erase(differences, "focused");
+    if (isElsewhere_ && !takesKeyboard())
+      std::erase_if(differences, [](const auto& each) { return each == "focused" || each == "chosen"; });
     if (!differences.empty()) {
       settling.differs = "after the step the screen differs from the kept run in: " + Base::joined(differences, ", ");
     }
@@ -198,6 +218,7 @@ TrailCall TrailPlayer::call(std::optional<TrailElement> element) const {
                  std::move(element),
                  current().app,
                  current().into && current().into->empty == true && !choseCell_,
+                 current().into && !choseCell_ ? current().into->held : std::nullopt,
                  current().isUntold()};
   for (auto& [name, value] : made.arguments) value = filledArgument(name, value, params_);
   return made;

@@ -32,8 +32,9 @@ struct TrailCall {
   std::map<std::string, TrailValue> arguments;
   std::optional<TrailElement> element;
   std::optional<std::string> app;
-  bool intoEmpty = false;  ///< its text went into an empty document or field, and goes into no other
-  bool isUntold = false;   ///< agents do not read its text
+  bool intoEmpty = false;                ///< its text went into an empty document or field, and goes into no other
+  std::optional<int64_t> intoHeld = {};  ///< characters that the field holds before its text goes there
+  bool isUntold = false;                 ///< agents do not read its text
   bool operator==(const TrailCall&) const = default;
 };
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "Base/Text/Text.h"
+#include "PlimTrails/TrailWords.h"
 
 namespace PlimTrails {
 namespace {
@@ -49,6 +50,32 @@ TrailStep markedStep(const TrailDeed& deed, const TrailParameters& params, size_
                                    number, step.tool)};
   }
   return step;
+}
+
+/// Puts marks into what keys chose from lists. What they chose by a text that is another one at each run is not kept,
+/// unless it was that text.
+void markChosen(std::vector<TrailStep>& steps, const TrailParameters& params) {
+  bool isByParam = false;
+  for (TrailStep& step : steps) {
+    for (const char* name : {"text", "value"}) {
+      auto found = step.arguments.find(name);
+      if (found == step.arguments.end() || !found->second.string()) continue;
+      isByParam = found->second.string()->find("{{param:") != std::string::npos;
+    }
+    if (!step.after || !step.after->chosen) continue;
+    std::string chosen = TrailWords::marked(*step.after->chosen, params);
+    const bool isParam =
+        std::ranges::any_of(params, [&](const auto& each) { return chosen == TrailParams::mark(each.first); });
+    step.after->chosen = isByParam && !isParam ? std::nullopt : std::optional(std::move(chosen));
+  }
+}
+
+/// Whether the step puts the parameter somewhere.
+bool fills(const TrailStep& step, const std::string& mark) {
+  return std::ranges::any_of(step.arguments, [&](const auto& each) {
+    return std::ranges::any_of(strings(each.second),
+                               [&](const std::string& text) { return text.find(mark) != text.npos; });
+  });
 }
 
 }  // namespace
@@ -143,8 +170,16 @@ std::variant<Trail, TrailRefusal> TrailRecorder::keep(const Wish& wish, const st
   } catch (const TrailRefusal& refusal) {
     return refusal;
   }
+  markChosen(trail.steps, wish.params);
   for (const auto& [name, text] : wish.params) {
     const std::string mark = TrailParams::mark(name);
+    const auto filled = std::ranges::count_if(trail.steps, [&](const TrailStep& step) { return fills(step, mark); });
+    if (TrailWords::isCount(text) && filled > 1) {
+      return wrong(
+          fmt::format("param {}: {} steps used the text \"{}\", and a run would put the new one into all of "
+                      "them; do the work once with numbers that differ, then keep it",
+                      name, filled, text));
+    }
     if (std::ranges::none_of(trail.steps, [&](const TrailStep& step) { return uses(step, mark); })) {
       return wrong(fmt::format("param {}: no step used the text \"{}\" as a whole argument", name, text));
     }

@@ -45,18 +45,13 @@ std::vector<std::string> wordsOf(std::string_view text) {
   return words;
 }
 
-/// What an element says itself. What is in a field is no name.
-std::string_view saidBy(const TrailNode& node) {
-  return node.role == "AXStaticText" && node.label.empty() && node.value ? std::string_view(*node.value) : node.label;
-}
-
 /// Links name a row, other controls mostly say what can be done with it.
 void gatherWords(const TrailNode& node, bool isInControl, size_t& texts, RowWords& words) {
   const PlimCore::RoleTraits traits = PlimCore::traitsOf(node.role);
   if (traits.secret || words.size() >= largestRow) return;
   isInControl =
       isInControl || (traits.control && node.role != "AXLink" && node.role != "AXRow" && node.role != "AXCell");
-  for (std::string& each : wordsOf(saidBy(node))) {
+  for (std::string& each : wordsOf(TrailRows::saidBy(node))) {
     const bool isNumber = std::ranges::any_of(Base::codePoints(each), Base::isNumber);
     words.push_back({std::move(each),
                      isNumber      ? Weight::number
@@ -83,7 +78,7 @@ std::string textOf(const RowWords& words) {
 
 void gatherTexts(const TrailNode& node, std::vector<std::string>& texts) {
   if (PlimCore::traitsOf(node.role).secret) return;
-  texts.push_back(Base::joined(Base::words(saidBy(node)), " "));
+  texts.push_back(Base::joined(Base::words(TrailRows::saidBy(node)), " "));
   for (const TrailNode& child : node.children) gatherTexts(child, texts);
 }
 
@@ -162,6 +157,10 @@ void tell(TrailRowSeen& seen, const RowWords& words, const std::set<std::string>
 
 }  // namespace
 
+std::string_view TrailRows::saidBy(const TrailNode& node) {
+  return node.role == "AXStaticText" && node.label.empty() && node.value ? std::string_view(*node.value) : node.label;
+}
+
 std::optional<TrailRowSeen> TrailRows::around(const TrailWalk& screen, size_t element) {
   const std::optional<size_t> at = rowAround(screen, element);
   if (!at) return std::nullopt;
@@ -195,7 +194,6 @@ std::vector<size_t> TrailRows::find(const TrailWalk& screen, const TrailRow& row
 }
 
 TrailRow TrailRowSeen::marked(const TrailParameters& params) const {
-  constexpr size_t naming = 3;  // digits; fewer mostly count something
   TrailRow made{row.role, {}};
   std::vector<std::string> its;
   for (const auto& [name, text] : params) {
@@ -204,8 +202,7 @@ TrailRow TrailRowSeen::marked(const TrailParameters& params) const {
     const bool isAmong = std::ranges::any_of(
         words, [&](const auto& each) { return std::ranges::find(row.words, each) != row.words.end(); });
     const bool isOwn = std::ranges::none_of(others, [&](const auto& each) { return TrailWords::holds(each, text); });
-    const bool isCount = text.size() < naming && Base::wholeNumber(text);
-    if (!isAmong && (!isOwn || isCount)) continue;
+    if (!isAmong && (!isOwn || TrailWords::isCount(text))) continue;
     its.push_back(text);
     made.words.push_back(TrailParams::mark(name));
     if (hasWhole(texts, text)) made.wholes.push_back(TrailParams::mark(name));

@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "Base/JSON/Record.h"
@@ -35,6 +36,8 @@ struct TrailRowSeen {
 
 namespace TrailRows {
 
+/// What an element says itself. What is in a field is no name.
+std::string_view saidBy(const TrailNode& node);
 /// The row around an element, or the element itself; missing outside of rows.
 std::optional<TrailRowSeen> around(const TrailWalk& screen, size_t element);
 /// The rows that have all the words, by their place in the walk; of rows in each other the innermost.

@@ -36,6 +36,13 @@ bool standsAt(std::string_view text, size_t at, std::string_view phrase) {
   return !isJoined(text, end) || isEndingAlone(text, end);
 }
 
+/// Whether breaks or the text's ends are around that part of it.
+bool isAlone(std::string_view text, size_t at, size_t size) {
+  constexpr std::string_view breaks = "\t\r\n";
+  auto isBreak = [&](size_t sign) { return breaks.find(text[sign]) != breaks.npos; };
+  return (at == 0 || isBreak(at - 1)) && (at + size == text.size() || isBreak(at + size));
+}
+
 }  // namespace
 
 bool TrailWords::holds(std::string_view text, std::string_view phrase) {
@@ -43,6 +50,11 @@ bool TrailWords::holds(std::string_view text, std::string_view phrase) {
     if (standsAt(text, at, phrase)) return true;
   }
   return false;
+}
+
+bool TrailWords::isCount(std::string_view text) {
+  constexpr size_t naming = 3;  // digits
+  return text.size() < naming && Base::wholeNumber(text);
 }
 
 std::string TrailWords::marked(std::string_view text, const TrailParameters& params) {
@@ -58,7 +70,9 @@ std::string TrailWords::marked(std::string_view text, const TrailParameters& par
       at = end + 2;
       continue;
     }
-    auto found = std::ranges::find_if(longest, [&](const auto* each) { return standsAt(text, at, each->second); });
+    auto found = std::ranges::find_if(longest, [&](const auto* each) {
+      return standsAt(text, at, each->second) && (!isCount(each->second) || isAlone(text, at, each->second.size()));
+    });
     if (found == longest.end()) {
       made += text[at++];
     } else {

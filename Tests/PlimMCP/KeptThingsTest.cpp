@@ -78,7 +78,7 @@ struct Recipes : testing::Test {
 
 TEST_F(Recipes, AreKeptOnceAndListed) {
   EXPECT_THAT(fake.say("recipes", R"({"keep":"x"})"), HasSubstr("none kept yet"));
-  EXPECT_EQ(keep("count", "#!/bin/sh\necho 1"), R"({"kept":"count","run":"zsh ~/plim/recipes/count.sh"})");
+  EXPECT_EQ(keep("count", "#!/bin/zsh\necho 1"), R"({"kept":"count","run":"zsh ~/plim/recipes/count.sh"})");
   EXPECT_EQ(shelf.texts["count"], "#!/bin/zsh\n# plim recipe: counts\necho 1");
   EXPECT_THAT(keep("count", "echo 2"), StartsWith("exists: a recipe count is kept already"));
   EXPECT_THAT(fake.say("recipes", "{}"),

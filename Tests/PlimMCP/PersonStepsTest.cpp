@@ -308,6 +308,19 @@ TEST_F(PersonSteps, ACodeGoesInUnseen) {
   EXPECT_THAT(call("hand_over", code), AllOf(StartsWith("use_totp: "), HasSubstr("{{totp:shop}}")));
 }
 
+TEST_F(PersonSteps, EachTabHasCardsOfItsOwn) {
+  for (const std::string step : {R"("kind":"approve"})", R"("kind":"input","what":"name"})"}) {
+    std::set<std::string> keys;
+    for (const std::string tab : {"m1", "m2", "m1"}) {
+      press(0);
+      call("hand_over", R"({"app":"plim.browser/)" + tab + "\"," + step);
+      ASSERT_FALSE(desk.asked.empty());
+      keys.insert(desk.asked.back().key);
+    }
+    EXPECT_EQ(keys.size(), 2) << step << ": another account may sign in there";
+  }
+}
+
 TEST_F(PersonSteps, WhatThePersonDoesElsewhereIsWaitedFor) {
   press(1);
   EXPECT_THAT(call("hand_over", R"({"app":"org.app","kind":"approve","shown":"42"})"), HasSubstr(R"("approved":true)"));

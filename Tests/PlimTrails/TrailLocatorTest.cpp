@@ -73,6 +73,44 @@ TEST(TrailLocator, ALabelHelpsWhereTheIdentifierChanged) {
   EXPECT_EQ(locator.find(root, policy), none);
 }
 
+TEST(TrailLocator, AnIdentifierThatWasCountedIsNoName) {
+  const auto page = [](const std::vector<std::string>& fields, const std::string& prefix, const std::string& role) {
+    TrailNode root = node(1, "AXWindow", "W");
+    for (const std::string& each : fields) {
+      const auto place = static_cast<int64_t>(root.children.size());
+      root.children.push_back(node(place + 2, role, each));
+      root.children.back().identifier = prefix + std::to_string(place);
+    }
+    return root;
+  };
+  const TrailNode before = page({"First", "Last"}, ":r", "AXTextField");
+  TrailLocator first = *TrailLocator::make(2, before, policy);
+  EXPECT_EQ(first.find(page({"Reference", "First", "Last"}, ":r", "AXTextField"), policy), one(3));
+  first.identifier = ":r0";
+  EXPECT_EQ(first.find(page({"Reference", "First", "Last"}, ":r", "AXTextField"), policy), one(3)) << "kept before";
+
+  const TrailNode cards = page({"Archive", "Archive"}, "btn-", "AXButton");
+  EXPECT_EQ(TrailLocator::make(3, cards, policy)->find(cards, policy), many(2))
+      << "it would be another entry's by then";
+}
+
+TEST(TrailLocator, ANamelessEntryOfAListIsToldByWhatStandsBesideIt) {
+  const auto cart = [](const std::vector<std::string>& goods) {
+    TrailNode list = node(2, "AXGroup", "Cart");
+    for (const std::string& each : goods) {
+      const auto next = static_cast<int64_t>(list.children.size()) + 3;
+      list.children.push_back(node(next, "AXStaticText", each));
+      list.children.push_back(node(next + 1, "AXButton", ""));
+    }
+    return node(1, "AXWindow", "Shop", {list});
+  };
+  const auto milk =
+      Base::fromJSON<TrailLocator>(Base::toJSON(*TrailLocator::make(6, cart({"Tea", "Milk", "Rice"}), policy)));
+  EXPECT_EQ(milk.find(cart({"Tea", "Milk", "Rice"}), policy), one(6));
+  EXPECT_EQ(milk.find(cart({"Rice", "Tea", "Milk"}), policy), none);
+  EXPECT_EQ(milk.find(cart({"Tea", "Jam", "Rice"}), policy), none);
+}
+
 TEST(TrailLocator, ADocumentMayHaveAnotherName) {
   const auto office = [](const std::string& document, const std::string& sheet) {
     return node(1, "AXWindow", document,

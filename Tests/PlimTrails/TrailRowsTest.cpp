@@ -179,6 +179,8 @@ TEST(TrailWords, ReplaceWholeWordsAlone) {
       {"{{vault:Ann}}", "{{vault:Ann}}"},
   };
   for (const auto& [text, marked] : cases) EXPECT_EQ(TrailWords::marked(text, params), marked);
+  EXPECT_EQ(TrailWords::marked("Room 2\t2\t12\n", {{"nights", "2"}}), "Room 2\t{{param:nights}}\t12\n")
+      << "a count stands in other texts by chance";
 }
 
 }  // namespace

@@ -242,6 +242,42 @@ TEST_F(Run, ATextReplacesWhatIsInACellThatTheTrailChose) {
   }
 }
 
+TEST_F(Run, ATextThatWentBehindAnotherGoesBehindAsMuch) {
+  shelf.kept->steps[0].into = TrailInto{PlimCore::FieldFocus::text, false, 4};
+  shelf.kept = Base::fromJSON<Trail>(Base::toJSON(*shelf.kept));
+  run();
+  EXPECT_EQ(screen.calls.at(0).intoHeld, 4);
+}
+
+TEST_F(Run, ALineTakesNoBreaks) {
+  const std::string broken = "param file is typed into a field of one line";
+  shelf.kept->steps[0].after = TrailAfter{app, {}, "AXTextField"};
+  for (const char* text : {"a\nb", "a\tb"}) EXPECT_THAT(refusal("save", {{"file", text}}), HasSubstr(broken));
+  EXPECT_THAT(screen.calls, IsEmpty()) << "it would have sent half a form";
+  shelf.kept->steps[0].after->focusedRole = "AXTextArea";
+  EXPECT_EQ(refusal("save", {{"file", "a\nb"}}), "none");
+}
+
+TEST_F(Run, KeysChooseWhatTheyChoseOrTheRunStops) {
+  shelf.kept->steps[0] = {"key", {{"key", "return"}}, {}, app, TrailAfter{app, {}, "AXComboBox", {}, "{{param:file}}"}};
+  screen.after = {app, {}, "AXComboBox", {}, "b.pdf"};
+  EXPECT_EQ(stop().detail, "after the step the screen differs from the kept run in: chosen");
+  EXPECT_EQ(screen.calls.size(), 1) << "nothing is sent";
+  screen.after.chosen = "a.pdf";
+  EXPECT_TRUE(std::holds_alternative<TrailEnd>(run().value));
+}
+
+TEST_F(Run, KeysHandTheKeyboardToTheSameFieldOrTheRunStops) {
+  shelf.kept->steps[0] = {"key", {{"key", "tab"}}, {}, app, TrailAfter{app, {}, "AXTextField", "Last name"}};
+  shelf.kept->params.clear();
+  shelf.kept = Base::fromJSON<Trail>(Base::toJSON(*shelf.kept));
+  screen.after = {app, {}, "AXTextField", "Middle name"};
+  const TrailResult other = run("save", {});
+  EXPECT_EQ(std::get<TrailStop>(other.value).detail, "after the step the screen differs from the kept run in: focused");
+  screen.after.focused = "Last name";
+  EXPECT_TRUE(std::holds_alternative<TrailEnd>(run("save", {}).value));
+}
+
 TEST_F(Run, ASwitchEndsAsInTheKeptRun) {
   for (bool turnsOn : {true, false}) {
     for (const char* value : {"0", "1"}) {
@@ -331,6 +367,27 @@ TEST_F(Recorder, KeepsTheLastActionsWithTheirParameters) {
   EXPECT_EQ(keep(2, {{"file", "pdf"}}), "bad_arguments: param file: no step used the text \"pdf\" as a whole argument");
 }
 
+TEST_F(Recorder, ACountThatWentIntoTwoFieldsTellsNeither) {
+  for (const char* text : {"2", "2", "Room 2"}) recorder.note({"type", {{"text", text}}, {}, {}, {}}, {});
+  EXPECT_THAT(keep(1, {{"nights", "2"}}), HasSubstr("param nights: 2 steps used the text \"2\""));
+  EXPECT_EQ(keep(2, {{"nights", "2"}}), "kept");
+  EXPECT_EQ(kept.steps[1].arguments.at("text"), Base::JSON("Room 2"));
+}
+
+TEST_F(Recorder, WhatKeysChoseByAParameterIsNotExpectedAgain) {
+  const auto chosen = [&](const char* typed) {
+    recorder.note({"type", {{"text", typed}}, {}, {}, {}}, {});
+    recorder.note({"key", {{"key", "return"}}, {}, {}, TrailAfter{app, {}, "AXComboBox", {}, "Ann Lee"}}, {});
+    keep(recorder.deeds().back().number - 1, {{"who", "Ann Lee"}, {"short", "An"}});
+    keep(recorder.deeds().back().number - 1,
+         typed == std::string("Ann") ? TrailParameters() : TrailParameters{{"who", typed}});
+    return kept.steps[1].after->chosen.value_or("nothing");
+  };
+  EXPECT_EQ(chosen("Ann"), "Ann Lee");
+  EXPECT_EQ(chosen("Ann Lee"), "{{param:who}}");
+  EXPECT_EQ(chosen("An"), "nothing");
+}
+
 TEST_F(Recorder, APasswordIsKeptOnlyAsAParameter) {
   recorder.note({"type", {{"text", "birchwood"}}, {}, {}, {}}, {}, {TrailSecret::all});
   EXPECT_EQ(keep(1),
@@ -363,7 +420,7 @@ TEST_F(Recorder, ASwitchPressedTwiceAfterOneLookGoesBack) {
 }
 
 TEST_F(Recorder, AParameterIsNoIdentifier) {
-  TrailLocator icon{"AXButton", "", "remove-1", {{"AXGroup", "Ann", "c1"}}, {}, {}};
+  TrailLocator icon{"AXButton", "", "remove", {{"AXGroup", "Ann", "c"}}, {}, {}};
   recorder.note({"click", {}, TrailTarget{"target", icon}, app, {}}, {});
   EXPECT_EQ(keep(1), "kept");
   EXPECT_THAT(keep(1, {{"who", "Ann"}}), HasSubstr("knows its element by an identifier alone"));

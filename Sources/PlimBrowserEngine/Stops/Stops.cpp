@@ -302,6 +302,8 @@ std::optional<std::string> Stops::reported(const Block& reported, const std::str
     if (blocked.end == BrowserBlocked::End{Plain::withPerson}) return std::nullopt;
     throw;
   }
+  // The agent hears of it now. What it hands over next in the same words may be another payment.
+  if (block.kind == BlockKind::action) handOver_.justDid(block, tab);
   return toldAddress(tabs_.at(tab).url);
 }
 

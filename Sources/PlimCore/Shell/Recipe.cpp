@@ -12,6 +12,13 @@ constexpr std::string_view aboutLine = "# plim recipe: ";
 
 bool holds(std::string_view text, std::string_view what) { return text.find(what) != std::string_view::npos; }
 
+/// Whether that is what runs recipes: "/bin/zsh", "/usr/bin/env zsh -e".
+bool isZsh(std::string_view program) {
+  return program.empty() || std::ranges::any_of(Base::words(program), [](std::string_view word) {
+           return word == "zsh" || word.ends_with("/zsh");
+         });
+}
+
 bool longer(std::string_view text, int64_t limit) { return Base::characters(text) > static_cast<size_t>(limit); }
 
 }  // namespace
@@ -19,11 +26,14 @@ bool longer(std::string_view text, int64_t limit) { return Base::characters(text
 std::string Recipe::run(const CorePolicy& policy) const { return "zsh " + policy.recipeFolder + "/" + file(); }
 
 std::string Recipe::text(std::string_view script) const {
+  std::string runner;
   if (script.starts_with("#!")) {
-    size_t end = script.find('\n');
-    script = end == std::string_view::npos ? "" : script.substr(end + 1);
+    const size_t end = std::min(script.find('\n'), script.size());
+    const std::string_view program = Base::trimmed(script.substr(2, end - 2));
+    if (!isZsh(program)) runner = std::string(program) + " =(tail -n +4 -- \"$0\") \"$@\"; exit\n";
+    script.remove_prefix(std::min(end + 1, script.size()));
   }
-  return "#!/bin/zsh\n" + std::string(aboutLine) + about + "\n" + std::string(script);
+  return "#!/bin/zsh\n" + std::string(aboutLine) + about + "\n" + runner + std::string(script);
 }
 
 std::optional<Recipe> Recipe::read(std::string_view file, std::string_view text) {

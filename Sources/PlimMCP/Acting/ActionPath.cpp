@@ -47,7 +47,7 @@ struct Wanted {
   std::optional<std::string> summary = {};
   std::optional<std::string> replaced = {};  ///< the value that a new one is set in place of
   std::optional<PasswordFill> password = {};
-  bool intoEmpty = false;  ///< its text goes into an empty document or field alone
+  const PlimTrails::TrailInto* into = nullptr;  ///< where its text goes and nowhere else
 
   bool inBrowser() const { return PlimCore::surfaceOf(action, app) == AgentSurface::browser; }
 
@@ -263,7 +263,7 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
   Performed done;
   const StepsTaken steps;
   ScreenTurn turn = screenTurn(runner, request, [&](std::optional<PlimCore::ScreenWait::Kind> after) {
-    if (wanted.intoEmpty && wanted.app) waitForEmptyText(runner, *wanted.app);
+    if (wanted.into && wanted.app) waitForText(runner, *wanted.app, *wanted.into);
     if (runner.observer && after != PlimCore::ScreenWait::Kind::otherAgent) done.before = wanted.look(*runner.observer);
     done.typed = lookWhere(runner, wanted.action, wanted.app ? wanted.app : wanted.workplace);
     return SessionCore::ShellAnswer{runner.core.submit(request), std::nullopt};
@@ -317,7 +317,7 @@ ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Pe
 
 }  // namespace
 
-ToolResult act(CoreRunner& runner, const Call& call, ActionName name, bool intoEmpty) {
+ToolResult act(CoreRunner& runner, const Call& call, ActionName name, const PlimTrails::TrailInto* into) {
   if (Base::currentStop().stop_requested()) {
     throw ToolFailure("cancelled", "this call was taken back; nothing more of it is done");
   }
@@ -327,7 +327,7 @@ ToolResult act(CoreRunner& runner, const Call& call, ActionName name, bool intoE
     if (auto already = findKey(runner, call.caller, *names)) return *already;
   }
   if (auto already = narrowToChanges(runner, call.caller, wanted.action)) return *already;
-  wanted.intoEmpty = intoEmpty;
+  wanted.into = into;
   wanted.password = checkPassword(runner, call.caller, wanted.action, wanted.app);
   Performed done;
   if (auto* shell = wanted.action.as<Action::Shell>()) {

@@ -3,11 +3,16 @@
 #include "PlimCore/Actions/Action.h"
 #include "PlimMCP/Runner/CoreRunner.h"
 
+namespace PlimTrails {
+struct TrailInto;
+}
+
 namespace PlimMCP {
 
 /// Carries out the call of a tool that stands for an action, from its arguments through the session core to the answer.
-/// Throws what `failure` words; nothing was done then, unless the words say so. `intoEmpty`: a text goes into an empty
-/// document or field alone.
-ToolResult act(CoreRunner& runner, const Call& call, PlimCore::ActionName name, bool intoEmpty = false);
+/// Throws what `failure` words; nothing was done then, unless the words say so. `into`: a text goes only where it is as
+/// that says.
+ToolResult act(CoreRunner& runner, const Call& call, PlimCore::ActionName name,
+               const PlimTrails::TrailInto* into = nullptr);
 
 }  // namespace PlimMCP

@@ -53,10 +53,36 @@ std::optional<PlimTrails::TrailAfter> TrailApps::after(const JSON& answer) {
   return result;
 }
 
-std::optional<PlimTrails::TrailAfter> TrailApps::after(const PlimCore::AXFocus& focus) {
-  if (!focus.bundleID) return std::nullopt;
-  PlimTrails::TrailAfter result{.app = plain(*focus.bundleID)};
-  if (focus.element) result.focusedRole = focus.element->role;
+namespace {
+
+bool hasList(const std::string& role) { return role == "AXComboBox" || role == "AXPopUpButton"; }
+
+bool isEntry(const std::string& role) {
+  constexpr std::string_view entries[] = {"AXCell", "AXRow", "AXMenuItem", "AXRadioButton"};
+  return std::ranges::find(entries, role) != std::end(entries);
+}
+
+/// The element's name. Spreadsheets call their cells by their places, as "B3": a trail may begin in any.
+std::optional<std::string> nameOf(const PlimCore::AXNode& element) {
+  const std::string& name = element.label;
+  const size_t letters = std::min(name.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ"), name.size());
+  const bool isPlace = letters > 0 && letters <= 3 && Base::wholeNumber(std::string_view(name).substr(letters));
+  return name.empty() || (element.role == "AXCell" && isPlace) ? std::nullopt : std::optional(name);
+}
+
+}  // namespace
+
+std::optional<PlimTrails::TrailAfter> TrailApps::look(const CoreRunner& runner, const std::string& app) {
+  if (!runner.observer) return std::nullopt;
+  // A page has the keyboard of its own tab, all else shares the one of the screen.
+  const std::optional<std::string> expect = PlimCore::PlimBrowser::names(app) ? std::optional(app) : std::nullopt;
+  const std::optional<PlimCore::AXFocus> focus = runner.observer->settledFocus(expect, std::nullopt);
+  if (!focus || !focus->bundleID) return std::nullopt;
+  PlimTrails::TrailAfter result{.app = plain(*focus->bundleID)};
+  if (focus->element) result.focusedRole = focus->element->role;
+  if (focus->element) result.focused = nameOf(*focus->element);
+  if (focus->element && hasList(focus->element->role)) result.chosen = focus->element->value;
+  if (focus->element && isEntry(focus->element->role)) result.chosen = result.focused;
   return result;
 }
 
@@ -170,6 +196,22 @@ struct Noted {
   PlimTrails::TrailSeen seen = {};
 };
 
+/// Keys hand the keyboard on by the order of the fields, and choose from a list by its order: both may be others by
+/// then.
+void noteKeys(TrailStep& step, const Action& action, const CoreRunner& runner, const std::optional<std::string>& app) {
+  const auto* key = action.as<Action::Key>();
+  const auto* type = action.as<Action::Type>();
+  auto types = [&](char sign) { return type && type->text.find(sign) != std::string::npos; };
+  const bool moves = (key && Base::lower(key->combo.key) == "tab") || types('\t');
+  const std::string role = step.after ? step.after->focusedRole.value_or("") : "";
+  const bool chooses = (key || types('\n')) && (hasList(role) || isEntry(role));
+  if (!app || !step.after || (!moves && !chooses)) return;
+  const std::optional<PlimTrails::TrailAfter> now = TrailApps::look(runner, *app);
+  if (!now || now->focusedRole != step.after->focusedRole) return;
+  if (moves) step.after->focused = now->focused;
+  if (chooses) step.after->chosen = now->chosen;
+}
+
 /// The call as a step of a trail. Throws NotKept.
 Noted stepOf(const CoreRunner& runner, const Call& call, const Action& action, const std::optional<std::string>& app,
              const ToolResult& done, const PlimTrails::TrailPolicy& policy) {
@@ -196,6 +238,7 @@ Noted stepOf(const CoreRunner& runner, const Call& call, const Action& action, c
   // What another application shows then says nothing about this step.
   std::optional<PlimTrails::TrailAfter> after = TrailApps::after(done.structured);
   if (after && after->app == step.app) step.after = std::move(after);
+  noteKeys(step, action, runner, app);
   return noted;
 }
 
@@ -219,6 +262,8 @@ void noteForTrails(CoreRunner& runner, const Call& call, const Action& action, c
     TrailStep& step = noted.step;
     std::optional<TrailStart> start = step.app ? std::optional(TrailStart{*step.app, {}}) : std::nullopt;
     if (typed) step.into = typed->into;
+    // A text of many lines may have grown since.
+    if (step.into && !(step.after && step.after->isInLine())) step.into->held.reset();
     noted.seen.secret = secretOf(runner, step, typed, app);
     runner.trails->book.note(caller, policy, [&](auto& recorder) {
       recorder.note(std::move(step), std::move(start), std::move(noted.seen));

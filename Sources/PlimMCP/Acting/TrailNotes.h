@@ -4,7 +4,6 @@
 #include <string>
 
 #include "PlimCore/Actions/Action.h"
-#include "PlimCore/Outline/AXFocus.h"
 #include "PlimMCP/Acting/TypedInto.h"
 #include "PlimMCP/Runner/CoreRunner.h"
 #include "PlimTrails/Trail.h"
@@ -34,8 +33,8 @@ bool lasts(const std::string& app);
 inline constexpr std::string_view nameless = "its application is not an installed one, so a trail could not name it";
 /// What the answer to an action says under "after".
 std::optional<PlimTrails::TrailAfter> after(const JSON& answer);
-/// The same of what has the keyboard.
-std::optional<PlimTrails::TrailAfter> after(const PlimCore::AXFocus& focus);
+/// The same of what has the keyboard there now, with its name, and with what is chosen where it is a field with a list.
+std::optional<PlimTrails::TrailAfter> look(const CoreRunner& runner, const std::string& app);
 
 }  // namespace TrailApps
 

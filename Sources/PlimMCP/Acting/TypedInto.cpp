@@ -62,6 +62,7 @@ std::optional<TypedInto> lookWhere(CoreRunner& runner, const Action& action, con
     // A page that is held up tells nothing; the action itself says why.
   }
   if (input) typed.into.field = input->kind;
+  if (input && input->held > 0 && typed.into.empty == false) typed.into.held = input->held;
   typed.secret = mayHide(type ? type->text : set->value, input, type, PlimCore::PlimBrowser::names(*app));
   const bool isPassword = input && input->kind == FieldFocus::password;
   typed.isNearPassword = isPassword || (typed.secret != TrailSecret::none && showsPasswordField(runner, *app));
@@ -73,8 +74,18 @@ TrailSecret secretIn(CoreRunner& runner, const TypedInto& typed, const std::opti
   return !app || showsPasswordField(runner, *app) ? typed.secret : TrailSecret::none;
 }
 
-void waitForEmptyText(CoreRunner& runner, const std::string& app) {
-  if (!runner.observer) return;
+void waitForText(CoreRunner& runner, const std::string& app, const PlimTrails::TrailInto& into) {
+  if (!runner.observer || (into.empty != true && !into.held)) return;
+  if (into.empty != true) {
+    auto holds = [&] {
+      const auto input = runner.observer->focusedInput(app);
+      return input && input->held == into.held;
+    };
+    if (Base::within(runner.policy.trailFindWait, runner.policy.trailReadStep, holds)) return;
+    throw ToolFailure("not_empty",
+                      "the field holds another text than the one that this was typed behind when the trail was kept. "
+                      "Nothing was typed: set its whole value with set_value");
+  }
   const bool isEmpty = Base::within(runner.policy.trailFindWait, runner.policy.trailReadStep,
                                     [&] { return runner.observer->isEmptyText(app) == true; });
   if (isEmpty) return;

@@ -23,7 +23,8 @@ std::optional<TypedInto> lookWhere(CoreRunner& runner, const PlimCore::Action& a
 /// How much of it may be a password, now that it was typed.
 PlimTrails::TrailSecret secretIn(CoreRunner& runner, const TypedInto& typed, const std::optional<std::string>& app);
 
-/// Waits for an empty text to have the keyboard there. Throws ToolFailure when another one keeps it.
-void waitForEmptyText(CoreRunner& runner, const std::string& app);
+/// Waits for a text to have the keyboard there that is empty, or holds as much as it did. Throws ToolFailure when
+/// another one keeps it.
+void waitForText(CoreRunner& runner, const std::string& app, const PlimTrails::TrailInto& into);
 
 }  // namespace PlimMCP

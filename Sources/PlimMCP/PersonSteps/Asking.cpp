@@ -17,8 +17,8 @@ PlimWords::Phrase who(const CoreRunner& runner) {
                                                     : PlimWords::phrase("에이전트가");
 }
 
-std::string key(const CoreRunner& runner, const Caller& caller, const std::string& question) {
-  return fmt::format("agent({}, {}) {}", Base::textOf(runner.door), caller.credential, question);
+std::string key(const CoreRunner& runner, const Caller& caller, const std::string& app, const std::string& question) {
+  return fmt::format("agent({}, {}) {} {}", Base::textOf(runner.door), caller.credential, app, question);
 }
 
 int64_t cardSeconds(const PlimCore::ToolPolicy& policy) { return static_cast<int64_t>(policy.agentConfirmTimeout); }

@@ -14,8 +14,9 @@ namespace PlimMCP::Asking {
 
 /// Who asks, as cards begin.
 PlimWords::Phrase who(const CoreRunner& runner);
-/// By which a repeated call finds its card. Callers with another credential have cards of their own.
-std::string key(const CoreRunner& runner, const Caller& caller, const std::string& question);
+/// By which a repeated call finds its card. Callers with another credential have cards of their own, and so has each
+/// application or tab in which something is done with the answer: another sign-in may wait there.
+std::string key(const CoreRunner& runner, const Caller& caller, const std::string& app, const std::string& question);
 
 /// What the agent is told when the person does not go along.
 struct Refusals {

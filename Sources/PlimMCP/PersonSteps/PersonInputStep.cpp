@@ -170,8 +170,9 @@ Card cardFor(const Wish& wish, const std::string& place, bool mayKeep, const Cor
   for (const auto& each : {wish.label, wish.why}) {
     if (each && !each->empty()) words.push_back(*each);
   }
-  card.question.key = Asking::key(
-      runner, caller, fmt::format("input {} {} {}", Base::textOf(wish.what), place, wish.label.value_or("")));
+  card.question.key = Asking::key(runner, caller, wish.field.app,
+                                  fmt::format("input {} {} {} {}", Base::textOf(wish.what), place,
+                                              wish.label.value_or(""), wish.account.value_or("")));
   card.question.text = asking(wish.what, place, Asking::who(runner));
   card.question.note = phrase("값은 이 Mac이 칸에 넣고, 에이전트에게는 보내지 않아요.");
   card.question.said = AgentCardText::said(Base::joined(words, " · "), runner.filter, runner.policy.agentWhyChars);

@@ -127,7 +127,7 @@ ToolResult reveal(CoreRunner& runner, const Call& call) {
   const Reveal::Ask ask = askable(runner, ref);
 
   PersonDesk::Pick card = cardFor(runner, ask);
-  card.key = Asking::key(runner, call.caller, "reveal " + name);
+  card.key = Asking::key(runner, call.caller, "", "reveal " + name);
   card.said = said;
   const Asking::Refusals no = refusals(name, runner.policy);
   const int64_t button = Asking::pressed(runner.desk->pick(card), no);

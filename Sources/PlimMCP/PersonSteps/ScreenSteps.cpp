@@ -37,7 +37,7 @@ ToolResult handOverOnScreen(CoreRunner& runner, const Call& call) {
   const Phrase doneTitle = PlimCore::title({AskChoice::Kind::done, {}});
   PersonDesk::Question question;
   // Another step in the same place is another card.
-  question.key = Asking::key(runner, call.caller, fmt::format("on screen {} {} {}", kind, at, why));
+  question.key = Asking::key(runner, call.caller, app, fmt::format("on screen {} {} {}", kind, at, why));
   question.text = asking(captcha, Asking::who(runner), at);
   question.buttons = {PlimCore::title({AskChoice::Kind::decline, {}}), doneTitle};
   question.note = phrase("Mac 앞에 없으면 폰에서 Mac 화면을 열어 해도 돼요. 다 하면 %@를 눌러 주세요.", doneTitle);
@@ -66,7 +66,7 @@ ToolResult showTestCard(CoreRunner& runner, const Call& call) {
   } else {
     throw ArgumentError("why is choice or face-id");
   }
-  pick.key = Asking::key(runner, call.caller, "test-card " + why);
+  pick.key = Asking::key(runner, call.caller, "", "test-card " + why);
   const Picked picked = runner.desk->pick(pick);
   if (const auto button = picked.button()) return {.structured = {{"tapped", *button}, {"card", why}}};
   const bool open = std::holds_alternative<Picked::StillAsking>(picked.value);

@@ -105,7 +105,7 @@ CodeCard codeCard(const CoreRunner& runner, const Caller& caller, const Step& st
   }
   card.question.primary = buttons.size();
   buttons.push_back(phrase("넣기"));
-  card.question.key = Asking::key(runner, caller, "code " + at);
+  card.question.key = Asking::key(runner, caller, step.field.app, "code " + at);
   card.question.text = askingForCode(via, Asking::who(runner), at);
   card.question.note = phrase("코드는 이 Mac이 칸에 넣고, 에이전트에게는 보내지 않아요.");
   card.question.said = said(step, runner);
@@ -172,7 +172,7 @@ ToolResult waitForApproval(CoreRunner& runner, const Caller& caller, const Step&
   const std::string at = Asking::placeText(runner, step.field.app);
   const Phrase who = Asking::who(runner);
   PersonDesk::Question question;
-  question.key = Asking::key(runner, caller, fmt::format("approve {} {}", at, shown.value_or("")));
+  question.key = Asking::key(runner, caller, step.field.app, fmt::format("approve {} {}", at, shown.value_or("")));
   question.text =
       shown
           ? phrase("%@ %@에 로그인하는 중이에요. 다른 기기에 온 요청에서 이 번호를 고르고 허용을 눌러 주세요.", who, at)
@@ -207,7 +207,7 @@ Passkeys passkeysFor(const CoreRunner& runner, const Caller& caller, const SignI
 }
 
 PersonDesk::Pick passkeyCard(const CoreRunner& runner, const Caller& caller, const Passkeys& passkeys,
-                             const std::string& at) {
+                             const std::string& app, const std::string& at) {
   PersonDesk::Pick pick;
   pick.buttons = {phrase("거절")};
   JSON::Array names;
@@ -217,7 +217,7 @@ PersonDesk::Pick passkeyCard(const CoreRunner& runner, const Caller& caller, con
     pick.buttons.push_back(PlimFill::SignInRow{{}, each}.button());
   }
   pick.owner = pick.vault;
-  pick.key = Asking::key(runner, caller, fmt::format("passkey {} {}", at, JSON(std::move(names)).encoded()));
+  pick.key = Asking::key(runner, caller, app, fmt::format("passkey {} {}", at, JSON(std::move(names)).encoded()));
   pick.text = phrase("%@ %@에 로그인하는 중이에요. 다음 단계에 쓸 패스키를 골라 주세요.", Asking::who(runner), at);
   pick.note = phrase("고르면 이 폰의 Face ID를 물어요. 패스키는 에이전트에게 보이지 않아요.");
   return pick;
@@ -237,7 +237,7 @@ ToolResult letPickPasskey(CoreRunner& runner, const Caller& caller, const Step& 
     throw ToolFailure("no_place", "plim could not tell which site the tab is on; observe it and call again");
   }
   const Passkeys passkeys = passkeysFor(runner, caller, *at, app);
-  PersonDesk::Pick pick = passkeyCard(runner, caller, passkeys, at->text());
+  PersonDesk::Pick pick = passkeyCard(runner, caller, passkeys, app, at->text());
   pick.said = said(step, runner);
   const auto button =
       static_cast<size_t>(Asking::pressed(runner.desk->pick(pick), Asking::Refusals::handOver(runner.policy)));

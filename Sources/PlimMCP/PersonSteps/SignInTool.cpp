@@ -47,8 +47,9 @@ std::string notAnswered(const PlimCore::ToolPolicy& policy) {
 // A login that is kept for another place.
 
 PersonDesk::Pick addingCard(const CoreRunner& runner, const Caller& caller, const PlimCore::VaultItem& login,
-                            const std::string& at) {
-  return {.key = Asking::key(runner, caller, fmt::format("also {} {}", login.name, at)),
+                            const SignInForm& form) {
+  const std::string at = form.at.text();
+  return {.key = Asking::key(runner, caller, form.app, fmt::format("also {} {}", login.name, at)),
           .text = phrase("%@ %@에서 %@ 로그인을 쓰려고 해요. 이 사이트를 %@에 더하고 넣을까요?", Asking::who(runner),
                          at, login.name, login.name),
           .buttons = {phrase("거절"), phrase("직접 할게요"),
@@ -111,7 +112,7 @@ ToolResult signInAlso(CoreRunner& runner, const Caller& caller, const std::strin
                   "little while (the card stays up {} s)",
                   Asking::cardSeconds(runner.policy)),
       notAnswered(runner.policy), fmt::format("the person did not want {} used on {}; do not ask again", name, at)};
-  PersonDesk::Pick card = addingCard(runner, caller, login, at);
+  PersonDesk::Pick card = addingCard(runner, caller, login, form);
   if (std::ranges::find(login.places, place) == login.places.end()) card.adds = {firstRow, name, place};
   const int64_t button = Asking::pressed(runner.desk->pick(card), refusals);
   if (button == byHand) return leaveToPerson(runner, caller, form);
@@ -154,12 +155,13 @@ PlimWords::Phrase title(const Offer& offer, const PlimWords::Phrase& who, const 
   return phrase("%@ %@에 로그인하려고 해요. 넣을 로그인을 골라 주세요.", who, at);
 }
 
-PersonDesk::Pick cardFor(const CoreRunner& runner, const Caller& caller, const Offer& offer, const std::string& at) {
+PersonDesk::Pick cardFor(const CoreRunner& runner, const Caller& caller, const Offer& offer, const SignInForm& form) {
+  const std::string at = form.at.text();
   JSON::Array names;
   for (const VaultCandidate& each : offer.logins) names.push_back(each.kept.name());
   for (const KeptPasskey& each : offer.passkeys) names.push_back(each.name());
   PersonDesk::Pick pick;
-  pick.key = Asking::key(runner, caller, fmt::format("sign in {} {}", at, JSON(std::move(names)).encoded()));
+  pick.key = Asking::key(runner, caller, form.app, fmt::format("sign in {} {}", at, JSON(std::move(names)).encoded()));
   pick.text = title(offer, Asking::who(runner), at);
   pick.buttons = {phrase("거절"), phrase("직접 할게요")};
   const std::vector<SignInRow> rows = offer.rows();
@@ -206,7 +208,7 @@ ToolResult letPick(CoreRunner& runner, const Caller& caller, const Offer& offer,
                   "little while to take their pick (the card stays up {} s)",
                   Asking::cardSeconds(runner.policy)),
       notAnswered(runner.policy), "the person did not want this sign-in"};
-  const Picked picked = runner.desk->pick(cardFor(runner, caller, offer, form.at.text()));
+  const Picked picked = runner.desk->pick(cardFor(runner, caller, offer, form));
   const int64_t button = Asking::pressed(picked, refusals);
   if (button == byHand) return leaveToPerson(runner, caller, form);
   const std::vector<SignInRow> rows = offer.rows();

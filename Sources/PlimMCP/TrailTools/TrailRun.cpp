@@ -28,7 +28,10 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
  public:
   TrailRun(CoreRunner& runner, const Caller& caller, std::string name)
       : runner_(runner), caller_(caller), name_(std::move(name)) {}
-  ~TrailRun() override { forget(); }
+  ~TrailRun() override {
+    forget();
+    if (tab_) runner_.trailTabs.leave(*tab_);
+  }
 
   PlimTrails::TrailScreenRead read(const std::string& app) override {
     forget();
@@ -42,12 +45,7 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
   }
 
   std::optional<PlimTrails::TrailAfter> look(const std::string& app) override {
-    if (!runner_.observer) return std::nullopt;
-    // A page has the keyboard of its own tab, all else shares the one of the screen.
-    const std::string now = live(app);
-    const Observer::App expect = PlimCore::PlimBrowser::names(now) ? std::optional(now) : std::nullopt;
-    const std::optional<PlimCore::AXFocus> focus = runner_.observer->settledFocus(expect, std::nullopt);
-    return focus ? TrailApps::after(*focus) : std::nullopt;
+    return TrailApps::look(runner_, live(app));
   }
 
   TrailOutcome perform(const TrailCall& step) override {
@@ -67,8 +65,9 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
     arguments["summary"] = name_ + " " + std::to_string(step.step);
 
     const Call call{step.tool, arguments, caller_};
+    const PlimTrails::TrailInto into{{}, step.intoEmpty, step.intoHeld};
     const ToolResult result =
-        logged(runner_, caller_, "trail." + step.tool, {}, [&] { return act(runner_, call, *action, step.intoEmpty); });
+        logged(runner_, caller_, "trail." + step.tool, {}, [&] { return act(runner_, call, *action, &into); });
     if (result.isError) {
       const std::string code = result.structured.textAt("code").value_or("failed");
       if (code == "asked") {

@@ -379,14 +379,14 @@ TEST_F(PersonsTurnTest, SignsInAndSaysDone) {
 
 TEST_F(PersonsTurnTest, EachStepIsAskedForItself) {
   show("<p>a</p>");
-  for (const char* why : {"Pay", "Confirm the address"}) {
+  for (const char* why : {"Pay", "Pay", "Confirm the address"}) {
     Base::Task waiting("agent", [&] { browser->reported({PlimCore::BlockKind::action, {}, why}, "m1"); });
     EXPECT_EQ(turns.take()->tab, "m1");
     hand({.tab = "m1", .kind = Hand::Kind::done});
     waiting.join();
     EXPECT_EQ(turns.take()->tab, std::nullopt);
   }
-  EXPECT_THAT(ends, SizeIs(2));
+  EXPECT_THAT(ends, SizeIs(3)) << "the second payment is another one";
 }
 
 TEST_F(PersonsTurnTest, ChoosesFromListsAndTypesDates) {

@@ -3,14 +3,21 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdio>
+#include <memory>
+
+#include "Base/Files/Files.h"
+
 namespace PlimCore {
 namespace {
 
 TEST(Recipe, IsKeptAndReadBack) {
   Recipe recipe{"backup", "copies the desk"};
-  EXPECT_EQ(recipe.text("#!/bin/bash\necho hi\n"), "#!/bin/zsh\n# plim recipe: copies the desk\necho hi\n");
+  EXPECT_EQ(recipe.text("#!/usr/bin/env zsh\necho hi\n"), "#!/bin/zsh\n# plim recipe: copies the desk\necho hi\n");
   EXPECT_EQ(recipe.text("echo hi"), "#!/bin/zsh\n# plim recipe: copies the desk\necho hi");
-  EXPECT_EQ(recipe.text("#!/bin/sh\r\necho hi"), "#!/bin/zsh\n# plim recipe: copies the desk\necho hi");
+  EXPECT_EQ(recipe.text("#!/bin/sh -e\r\necho hi"),
+            "#!/bin/zsh\n# plim recipe: copies the desk\n/bin/sh -e =(tail -n +4 -- \"$0\") \"$@\"; exit\necho hi")
+      << "another shell reads the same words in another way";
   EXPECT_EQ(Recipe::read(recipe.file(), recipe.text("ls")), recipe);
   EXPECT_EQ(recipe.run(Policy::standard()), "zsh ~/plim/recipes/backup.sh");
 
@@ -18,6 +25,22 @@ TEST(Recipe, IsKeptAndReadBack) {
   EXPECT_EQ(Recipe::read("backup.sh", "\n\n\n# plim recipe: late"), std::nullopt);
   EXPECT_EQ(Recipe::read("backup.txt", "# plim recipe: a"), std::nullopt);
   EXPECT_EQ(Recipe::read("Backup.sh", "# plim recipe: a"), std::nullopt);
+}
+
+TEST(Recipe, RunsInWhatItWasWrittenFor) {
+  const auto output = [](std::string_view script) {
+    const Base::Path file = Base::homeFolder() / "recipe.sh";
+    Base::writeFile(file, Recipe{"recipe", "tries"}.text(script));
+    const std::unique_ptr<FILE, int (*)(FILE*)> run(popen(("zsh " + file.string() + " 'a b' 2>&1").c_str(), "r"),
+                                                    pclose);
+    std::string said(1000, '\0');
+    said.resize(fread(said.data(), 1, said.size(), run.get()));
+    return said;
+  };
+  const std::string script = "list='x y'; all=(one two); for each in $list; do echo $each ${all[0]} \"$1\"; done\n";
+  EXPECT_EQ(output("#!/bin/bash\n" + script), "x one a b\ny one a b\n");
+  EXPECT_EQ(output("#!/usr/bin/env python3\nimport sys\nprint(sys.argv[1:])"), "['a b']\n");
+  EXPECT_EQ(output("#!/bin/zsh -f\n" + script), "x y a b\n");
 }
 
 TEST(Recipe, IsRefusedWithAReason) {

@@ -119,6 +119,36 @@ TEST_F(Trails, RefuseWhatWouldNotRunAgain) {
   EXPECT_EQ(fake.say("trails", R"({"name":"No"})"), "not_found: no trail No; trails without name lists them");
 }
 
+TEST(TrailTabs, StayWhileTheirRunIsAtWork) {
+  TrailTabs tabs;
+  EXPECT_EQ(tabs.replace("ann", "buy", "m1"), std::nullopt);
+  EXPECT_EQ(tabs.replace("ann", "buy", "m2"), std::nullopt) << "both runs were called at once";
+  tabs.leave("m2");
+  EXPECT_EQ(tabs.replace("ann", "buy", "m3"), "m2");
+}
+
+TEST_F(Trails, RememberWhereKeysLed) {
+  struct Case {
+    const char *key, *role, *label;
+    std::optional<std::string> focused, chosen;
+  };
+  const Case cases[] = {{"down", "AXCell", "Ann Lee", {}, "Ann Lee"},
+                        {"tab", "AXTextField", "Last name", "Last name", {}},
+                        {"end", "AXTextField", "Last name", {}, {}},
+                        {"tab", "AXCell", "B3", {}, {}}};
+  saved = true;
+  for (const Case& each : cases) {
+    std::filesystem::remove_all(folder);
+    fake.observer.focus = PlimCore::AXFocus{"Editor", "org.editor", {}, element(5, each.role, each.label), 1, {}};
+    fake.call("key", R"({"app":"org.editor","observe":false,"key":")" + std::string(each.key) + "\"}");
+    ASSERT_THAT(keep("", 1), StartsWith(R"({"kept")"));
+    const PlimTrails::TrailAfter after = shelf.trail("save")->steps.at(0).after.value_or(PlimTrails::TrailAfter());
+    EXPECT_EQ(after.focusedRole, each.role);
+    EXPECT_EQ(after.focused, each.focused) << each.label;
+    EXPECT_EQ(after.chosen, each.chosen) << each.label;
+  }
+}
+
 TEST_F(Trails, InTheBrowserOpenTheirOwnTab) {
   std::filesystem::remove_all(folder);
   fake.observer.onOutline = [this](const Observer::OutlineWish& wish) {
