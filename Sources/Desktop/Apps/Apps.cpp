@@ -193,7 +193,7 @@ class DesktopApps : public Apps {
       // That it shows already says nothing of what this start came to.
       const Failure why = Desktop::start(app->file, {text}, [] { return false; });
       if (!why) return why;
-      return *why + ". " + app->name +
+      return *why + (why->ends_with('.') ? " " : ". ") + app->name +
              " runs already, and may have opened it in its window: look before you try again.";
     }
     if (app) return start(*app, {text});

@@ -258,23 +258,22 @@ void Hands::drag(const Found& from, const Found& to) {
   struct Back {
     Tabs& tabs;
     const std::string& session;
+    std::vector<Connection::Step> letGo;  ///< where the drag began; empty once the button is up
     ~Back() {
       try {
+        if (!letGo.empty()) tabs.callAll(session, std::move(letGo));
         tabs.call(session, "Input.setInterceptDrags", {{"enabled", false}});
       } catch (const PlimCore::AgentError&) {
         // The page is gone.
       }
     }
-  } back{tabs_, session};
+  } back{tabs_, session, {mouse("mouseMoved", begin, "left"), mouse("mouseReleased", begin, "left", 1)}};
 
   // Pages follow the pointer from one picture to the next, and look where it rests before they let go.
   constexpr int steps = 5;
   const PressGuard::End pressed =
       play(from, begin, PressGuard::Way::drag, {mouse("mouseMoved", begin), mouse("mousePressed", begin, "left", 1)});
-  if (pressed == PressGuard::End::missed) {
-    tabs_.callAll(session, {mouse("mouseReleased", begin, "left", 1)});
-    throw ElementGone();
-  }
+  if (pressed == PressGuard::End::missed) throw ElementGone();
   constexpr double hold = 0.3;  // seconds; pages that tell a drag from a press or a scroll want up to a quarter
   if (reader_.run(from.object, Scripts::isHeld) == JSON(true)) Base::pause(Base::monotonicClock(), hold);
   for (int i = 1; i <= steps + 1; i++) {
@@ -297,6 +296,7 @@ void Hands::drag(const Found& from, const Found& to) {
     }
   }
   tabs_.callAll(session, {mouse("mouseReleased", end, "left", 1)});
+  back.letGo.clear();
 }
 
 void Hands::setValue(const Found& element, const std::string& value) {

@@ -373,6 +373,20 @@ inline constexpr std::string_view setValue = R"(async function(value, sign) {)" 
   }
   const isEmpty = (e.select ? e.value : e.textContent) === '';
   if ((value || !isEmpty) && !put(e, value)) return elsewhere;
+  const lines = e.isContentEditable ? value.split('\n') : [];
+  if (lines.length > 1) {
+    await pause(50);
+    // Some editors make one paragraph of all lines, and several when they are told of each.
+    const all = e.firstElementChild;
+    const isOne = e.children.length === 1 && all.innerText.trim().includes('\n') && !all.querySelector('p,div,li');
+    const told = {bubbles: true, cancelable: true, composed: true, inputType: 'insertParagraph'};
+    for (let i = 0; isOne && i < lines.length; i++) {
+      if (i === 0 ? !select() : !isIn(e)) return elsewhere;
+      if (i > 0 && e.dispatchEvent(new InputEvent('beforeinput', told))) document.execCommand('insertParagraph');
+      await pause(i === 0 ? 50 : 5);
+      if ((lines[i] || i === 0) && !put(e, lines[i])) return elsewhere;
+    }
+  }
   const taken = e.select && e.value !== '';
   if (e.select) e.dispatchEvent(new Event('change', {bubbles: true}));  // as leaving the field would
   return {holds: value, taken};

@@ -126,7 +126,7 @@ std::vector<PageElement> likesOf(const PageElement& element, const std::vector<P
 
 std::optional<WebOrigin> PageObject::site() const { return siteOf(address); }
 
-PageTree PageReader::tree(const std::string& tab) {
+PageTree PageReader::tree(const std::string& tab, bool wantsDrawn) {
   const Tab it = tabs_.at(tab);
   const PageDocuments documents = documentsOf(tabs_, it);  // first: what comes meanwhile counts as another
   const JSON::Object wish = {{"computedStyles", PageTree::styles()}};
@@ -149,9 +149,9 @@ PageTree PageReader::tree(const std::string& tab) {
   if (std::optional<PageObject> object = focused(tab)) active = nodeOf(*object);
   std::set<PageNode> secrets = it.secrets;
   secrets.insert(it.given.begin(), it.given.end());
-  PageTree page = PageTree::read(parts, documents, active, secrets);
+  PageTree page = PageTree::read(parts, documents, active, secrets, {}, wantsDrawn);
   if (const SaidRoles said = ask(page.silent); !said.empty()) {
-    page = PageTree::read(parts, documents, active, secrets, said);
+    page = PageTree::read(parts, documents, active, secrets, said, wantsDrawn);
   }
   std::erase_if(secrets, [&](const PageNode& each) { return it.given.contains(each); });
   tabs_.with(tab, [&](Tab& now) { now.secrets.merge(secrets); });

@@ -19,14 +19,23 @@ namespace {
 using PlimCore::AXNode;
 using Rect = AXNode::Rect;
 
-constexpr int deepest = 400;           // a page can nest without an end
-constexpr size_t mostNodes = 200'000;  // of one page
-constexpr size_t longestName = 400;    // bytes
+constexpr int deepest = 400;            // a page can nest without an end
+constexpr size_t mostNodes = 200'000;   // of one page
+constexpr size_t longestName = 400;     // bytes
+constexpr size_t longestSaid = 4'000;   // bytes of a title, or of what a page calls an element
+constexpr size_t mostText = 3'000'000;  // bytes of one page
 constexpr std::string_view press = "AXPress";
+
+/// The text, or whole words from its beginning: nobody knows half a secret for one.
+std::string_view beginning(std::string_view text, size_t most) {
+  if (text.size() <= most) return text;
+  const size_t end = text.find_last_of(" \t\n", most);
+  return text.substr(0, end == text.npos ? 0 : end);
+}
 
 std::string collapsed(std::string_view text) {
   std::string out;
-  appendFlowing(out, text);
+  appendFlowing(out, beginning(text, longestSaid));
   if (out.ends_with(' ')) out.pop_back();
   return out;
 }
@@ -86,8 +95,14 @@ double alphaOf(std::string_view color) {
 class Builder {
  public:
   Builder(const std::vector<PagePart>& parts, const PageDocuments& shown, const PageNode& focused,
-          std::set<PageNode>& secrets, const SaidRoles& said, PageTree& tree)
-      : parts_(parts), shown_(shown), focused_(focused), secrets_(secrets), said_(said), tree_(tree) {
+          std::set<PageNode>& secrets, const SaidRoles& said, bool wantsDrawn, PageTree& tree)
+      : parts_(parts),
+        shown_(shown),
+        focused_(focused),
+        secrets_(secrets),
+        said_(said),
+        wantsDrawn_(wantsDrawn),
+        tree_(tree) {
     for (const PagePart& part : parts) {
       std::vector<Document>& documents = documents_.emplace_back();
       const Base::JSON* strings = part.snapshot["strings"];
@@ -131,12 +146,25 @@ class Builder {
     around.scrolls = false;
     around.document = shownIn(page);
     if (page.elements().empty()) return {};
+    if (wantsDrawn_) addDrawn(page, around);
     const Place at{part, page};
     for (size_t i = 0; i < page.elements().size() && !around.inert; i++)
       around.inert = isModal(at, static_cast<int>(i));
     TextFlow out(found_);
     children(at, 0, around, out);
     return out.take();
+  }
+
+  void addDrawn(const Document& page, const Surroundings& around) {
+    for (DrawnText& each : DrawnText::in(page)) {
+      for (DrawnText::Piece& piece : each.pieces) piece.box = onPage(piece.box, around);
+      tree_.drawn.push_back(std::move(each));
+    }
+  }
+
+  static Rect onPage(const Rect& box, const Surroundings& around) {
+    return {box.x * around.scale + around.x, box.y * around.scale + around.y, box.width * around.scale,
+            box.height * around.scale};
   }
 
   /// A dialog that lets nobody reach what lies around it.
@@ -248,15 +276,16 @@ class Builder {
     const bool painted =
         parent >= 0 && at.page.at(parent).layout >= 0 && at.page.style(parent, Document::backgroundClip) == "text";
     if (clear && !painted) return;
-    AXNode node{.role = "AXStaticText", .label = std::string(it.text)};
+    const std::string_view words = beginning(it.text, mostText - text_);
+    text_ += words.size();
+    if (words.size() < it.text.size()) tree_.truncated = true;
+    AXNode node{.role = "AXStaticText", .label = std::string(words)};
     place(node, at, index, around);
     out.text(std::move(node), asWritten);
   }
 
   void place(AXNode& node, const Place& at, int index, const Surroundings& around) {
-    const Rect box = at.page.bounds(index);
-    node.frame = Rect{box.x * around.scale + around.x, box.y * around.scale + around.y, box.width * around.scale,
-                      box.height * around.scale};
+    node.frame = onPage(at.page.bounds(index), around);
     node.focused = nameAt(at, index) == focused_;
     note(node, at, index, around);
   }
@@ -497,7 +526,7 @@ class Builder {
   std::optional<std::string> valueOf(const Place& at, int index, std::string_view role) {
     const Document& page = at.page;
     const Document::Element& it = page.at(index);
-    const std::string_view field = it.value.value_or("");
+    const std::string_view field = beginning(it.value.value_or(""), mostText);
     if (role == "AXSecureTextField") return field.empty() && (it.value || words(at, index, false).empty()) ? "" : "•";
     if (role == "AXCheckBox" || role == "AXRadioButton" || role == "AXSwitch") {
       const std::optional<std::string_view> said = page.attribute(index, "aria-checked");
@@ -700,9 +729,11 @@ class Builder {
   const PageNode& focused_;
   std::set<PageNode>& secrets_;
   const SaidRoles& said_;
+  const bool wantsDrawn_;
   PageTree& tree_;
   std::vector<std::vector<Document>> documents_;  // of each part
   std::vector<PageElement> found_;
+  size_t text_ = 0;          // bytes of it so far
   std::vector<Call> calls_;  // how the tree's elements are called
 };
 
@@ -724,9 +755,9 @@ Base::JSON::Array PageTree::styles() {
 }
 
 PageTree PageTree::read(const std::vector<PagePart>& parts, const PageDocuments& documents, const PageNode& focused,
-                        std::set<PageNode>& secrets, const SaidRoles& said) {
+                        std::set<PageNode>& secrets, const SaidRoles& said, bool wantsDrawn) {
   PageTree tree;
-  Builder(parts, documents, focused, secrets, said, tree).build();
+  Builder(parts, documents, focused, secrets, said, wantsDrawn, tree).build();
   return tree;
 }
 

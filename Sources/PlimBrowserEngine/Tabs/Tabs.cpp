@@ -84,11 +84,11 @@ Tabs::Tabs(Chrome& chrome, const PlimCore::BrowserPolicy& policy, const Base::Pa
 void Tabs::keep() {
   std::vector<PlimCore::KeptTab> kept;
   std::string pages;
+  const double now = Base::monotonicClock().now(), since1970 = Base::systemWallClock().since1970() - now;
   for (const auto& [id, tab] : tabs_) {
-    kept.push_back({id, tab.url, tab.usedAt, tab.typed});
+    kept.push_back({id, tab.url, since1970 + tab.usedAt, tab.typed});
     pages += id + " " + tab.url + (tab.typed ? " typed\n" : "\n");
   }
-  const double now = Base::monotonicClock().now();
   if (pages == keptPages_ && now - kept_ < policy_.browserIdleLook) return;
   kept_ = now;
   keptPages_ = std::move(pages);
@@ -181,7 +181,7 @@ std::string Tabs::pick(const std::optional<std::string>& tab) {
     auto found = tab ? tabs_.find(*tab) : tabs_.begin();
     if (found != tabs_.end()) {
       found->second.used = ++uses_;
-      found->second.usedAt = Base::systemWallClock().since1970();
+      found->second.usedAt = Base::monotonicClock().now();
       return found->first;
     }
   }
@@ -383,7 +383,7 @@ void Tabs::take(const std::string& target, const std::string& tab, const std::op
                             : by                ? by->name()
                                                 : "",
                      .used = ++uses_,
-                     .usedAt = Base::systemWallClock().since1970(),
+                     .usedAt = Base::monotonicClock().now(),
                      .opener = opener};
     if (lost) tabs_[tab].notes = lost.mapped().notes;
   }

@@ -496,4 +496,10 @@ void tighten(const Loosened& guard, PlimCore::SecretStore* vault) {
   });
 }
 
+void drop(const std::string& device) {
+  const auto isIts = [&](const Loosened& each) { return each.by == device; };
+  if (std::ranges::none_of(file().loadClosed(logStanding), isIts)) return;
+  file().changeKept(logLine, [&](std::vector<Loosened>& all) { std::erase_if(all, isIts); });
+}
+
 }  // namespace plim_host::Guards

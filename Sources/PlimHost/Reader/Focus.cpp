@@ -101,10 +101,13 @@ void noteSelection(AXReader& reader, Look& look) {
 }
 
 /// What is written into a choice or a toolbar, as a place to go to, counts for the program only once Return is pressed.
+/// A dialog takes all that stands in it when one of its buttons is pressed, and Return presses one.
 void noteReturn(AXReader& reader, Look& look) {
   const std::optional<PlimCore::AXNode>& field = look.focus->element;
   if (!field || (field->role != "AXTextField" && field->role != "AXComboBox")) return;
   if (field->state.find("read-only") != std::string::npos) return;
+  const auto window = reader.services().windows.active();
+  if (window && window->belongsTo != 0) return;
   const bool isChoice = reader.accessibility().holdsChoice(*look.element);
   if (!isChoice && !(field->value && enclosing(reader, *look.element, {"AXToolbar"}))) return;
   if (enclosing(reader, *look.element, {"AXWebArea"})) return;

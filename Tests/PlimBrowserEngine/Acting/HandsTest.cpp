@@ -286,6 +286,31 @@ TEST_F(HandsTest, HoldsWhatIsDraggedUntilItsPageTakesIt) {
   EXPECT_EQ(title(), "moved");
 }
 
+/// Some editors take all that they are told at once for one paragraph.
+TEST_F(HandsTest, MakesAParagraphOfEachLine) {
+  show(R"html(<title>-</title><div id=note contenteditable aria-label=Note><p>old</p></div><script>
+    note.onbeforeinput = event => {
+      event.preventDefault()
+      const isAll = !getSelection().isCollapsed
+      if (isAll) note.replaceChildren()
+      if (isAll || event.inputType === 'insertParagraph') note.append(document.createElement('p'))
+      if (event.data) note.lastChild.innerText += event.data
+      getSelection().selectAllChildren(note.lastChild)
+      getSelection().collapseToEnd()
+      document.title = Array.from(note.children, each => each.innerText).join('/')
+    }</script>)html");
+  browser->setValue(find("Note"), "One\n\nTwo", {});
+  EXPECT_EQ(title(), "One//Two");
+}
+
+TEST_F(HandsTest, LetsGoWhenItsAimGoesInTheMidstOfADrag) {
+  show(R"html(<title>-</title><p>Parcel</p><iframe id=shelf srcdoc="<p>Shelf</p>"></iframe><script>
+    onpointermove = event => { if (event.buttons) shelf.remove() }
+    onpointerup = () => { document.title = 'let go' }</script>)html");
+  EXPECT_ANY_THROW(browser->drag(find("Parcel"), find("Shelf")));
+  EXPECT_TRUE(eventually([&] { return title() == "let go"; }, std::chrono::seconds(5)));
+}
+
 /// Libraries for dragging look at the pointer once for each picture that is drawn, and then where it rests.
 TEST_F(HandsTest, DragsWhatFollowsThePointerFromPictureToPicture) {
   show(

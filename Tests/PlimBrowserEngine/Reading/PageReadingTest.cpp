@@ -92,6 +92,15 @@ TEST_F(PageReadingTest, KeepsTheLinesOfPlainText) {
   EXPECT_EQ(words(), "  if x:\n    return");
 }
 
+/// Else one page keeps the machine busy for minutes.
+TEST_F(PageReadingTest, TakesNoMoreWordsThanAnybodyReads) {
+  show("<p id=end></p><script>document.title = 'word '.repeat(2e3); end.textContent = 'word '.repeat(7e5)</script>");
+  const PlimCore::AXSnapshot page = browser->read("m1");
+  EXPECT_TRUE(page.truncated);
+  EXPECT_THAT(page.title.value_or(""), AllOf(testing::StartsWith("word word"), testing::SizeIs(testing::Lt(5'000U))));
+  EXPECT_THAT(page.root.children.at(0).label, testing::SizeIs(testing::Lt(3'000'001U)));
+}
+
 TEST_F(PageReadingTest, ShowsPagesInObjects) {
   serve("/inner", "<button onclick=\"parent.document.title = 'pressed'\">Inside</button>");
   show("<object data=/inner width=300 height=100></object>");

@@ -176,6 +176,27 @@ TEST_F(AnswersTest, HideWhatAPersonGaveInItsField) {
   EXPECT_EQ(browser->screenshot("m1", filter).hidden, 1);
 }
 
+/// Who reads the picture alone sees no value in a text that is cut or faint.
+TEST_F(AnswersTest, CoverHiddenTextsInPicturesWhereverThePageSaysTheyStand) {
+  filter.know("Tide-q7w2x9k4-pier", "{{secret:1}}");
+  const auto covered = [&](const std::string& page) {
+    show(page);
+    return browser->screenshot("m1", filter).hidden;
+  };
+  EXPECT_EQ(covered("<p>Nothing</p><input value=plain>"), 0);
+  EXPECT_EQ(covered("<input style='width:60px' value=Tide-q7w2x9k4-pier><input value=plain>"), 1);
+  EXPECT_EQ(covered("<div style='width:60px;overflow:hidden;text-overflow:ellipsis;white-space:nowrap'>"
+                    "Tide-q7w2x9k4-pier</div>"),
+            1);
+  EXPECT_EQ(covered("<p>One</p><p style='color:#eee'>Tide-<b>q7w2</b>x9k4-pier</p>"), 3);  // a piece for each element
+  EXPECT_EQ(covered("<pre>first\nTide-q7w2x9k4-pier\nlast</pre>"), 1);
+  EXPECT_EQ(covered("<iframe srcdoc='<p>Tide-q7w2x9k4-pier'></iframe>"), 1);
+  EXPECT_EQ(covered("<div style='height:900px'></div><p>Tide-q7w2x9k4-pier"), 0);  // out of sight
+  EXPECT_EQ(covered("<div style='height:400px'></div><p style='font:30px serif'>Tide-q7w2x9k4-pier"
+                    "<div style='height:3000px'></div><script>scrollTo(0, 445)</script>"),
+            1);
+}
+
 /// An editor in a page reaches the agent by a selection, a drag, the page's own buttons, and by going back.
 TEST_F(AnswersTest, GiveNothingOfWhatAFieldHides) {
   serve("/next", "<p>Next page</p>");

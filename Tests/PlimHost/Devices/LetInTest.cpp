@@ -320,6 +320,8 @@ TEST_F(LetInTest, ForgettingADeviceTakesBackWhatItLetInWhenThePersonAgrees) {
   EXPECT_EQ(ApprovalsFile::load().auto_, PlimCore::AutoApproval::off);
   EXPECT_FALSE(BrowserFile::load().remote);
   EXPECT_THAT(ShellFile::load().commands, ElementsAre("git"));
+  BrowserFile::file().change({}, [](auto& settings) { settings.remote = true; });
+  EXPECT_THAT(loosened(lost), IsEmpty()) << "this was somebody else";
 }
 
 }  // namespace
