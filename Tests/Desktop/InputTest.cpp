@@ -1,8 +1,5 @@
 #include "Desktop/Input/Input.h"
 
-#include <sys/uio.h>
-#include <xcb/xcbext.h>
-#include <xcb/xinput.h>
 #include <xcb/xtest.h>
 
 #include <atomic>
@@ -13,6 +10,7 @@
 #include "Desktop/Windows/Windows.h"
 #include "Desktop/X11/Clients.h"
 #include "Desktop/X11/Properties.h"
+#include "Fakes/PersonsDevices.h"
 
 using namespace Desktop;
 
@@ -68,6 +66,8 @@ struct InputTest : testing::Test {
 };
 
 using Whats = std::vector<std::string>;
+
+constexpr uint8_t keyOfA = 38;  // the server's
 
 }  // namespace
 
@@ -196,50 +196,10 @@ TEST_F(InputTest, BringsBackWhatAManagerLeftMinimized) {
 
 namespace {
 
-/// The server's own devices, as a person's.
 struct PersonInputTest : InputTest {
   using Kind = PersonInput::Kind;
 
-  void SetUp() override {
-    InputTest::SetUp();
-    ASSERT_TRUE(window.x().has(xcb_input_id) && window.x().has(xcb_test_id));
-    auto all = X11_ASK(window.x(), input_xi_query_device, XCB_INPUT_DEVICE_ALL);
-    for (auto i = xcb_input_xi_query_device_infos_iterator(all.get()); i.rem; xcb_input_xi_device_info_next(&i)) {
-      std::string_view name(xcb_input_xi_device_info_name(i.data), i.data->name_len);
-      if (name.find("XTEST") != name.npos) continue;
-      if (i.data->type == XCB_INPUT_DEVICE_TYPE_SLAVE_KEYBOARD) keyboard = i.data->deviceid;
-      if (i.data->type == XCB_INPUT_DEVICE_TYPE_SLAVE_POINTER) mouse = i.data->deviceid;
-    }
-    ASSERT_TRUE(keyboard && mouse);
-  }
-
-  uint8_t firstEvent() { return xcb_get_extension_data(window.x(), &xcb_input_id)->first_event; }
-  void person(bool down) {
-    const int event = down ? XCB_INPUT_DEVICE_KEY_PRESS : XCB_INPUT_DEVICE_KEY_RELEASE;
-    xcb_test_fake_input(window.x(), firstEvent() + event, 38, 0, XCB_NONE, 0, 0, keyboard);
-    window.x().synchronise();
-  }
-  void person() {
-    person(true);
-    person(false);
-  }
-  /// The library sends no movement of a single device, which takes two events in one request.
-  void moveMouse(int32_t dx) {
-    struct {
-      xcb_test_fake_input_request_t request;
-      xcb_input_device_valuator_event_t places;
-    } both = {};
-    both.request.type = firstEvent() + XCB_INPUT_DEVICE_MOTION_NOTIFY;
-    both.request.detail = true;  // relative
-    both.request.deviceid = mouse;
-    both.places = {.response_type = firstEvent(), .device_id = mouse, .num_valuators = 2, .valuators = {dx, 0}};
-    iovec parts[3] = {{}, {}, {&both, sizeof both}};  // the library writes the first two
-    xcb_protocol_request_t protocol = {1, &xcb_test_id, XCB_TEST_FAKE_INPUT, true};
-    xcb_send_request(window.x(), 0, parts + 2, &protocol);
-    window.x().synchronise();
-  }
-
-  uint8_t keyboard = 0, mouse = 0;
+  PersonsDevices person;
   std::atomic<int> presses = 0, throughPrograms = 0, moves = 0, holds = 0;
   std::unique_ptr<PersonInput> watch = watchPerson([&](const PersonInput::Touch& touch) {
     if (touch.kind == Kind::moved) {
@@ -258,13 +218,13 @@ struct PersonInputTest : InputTest {
 TEST_F(PersonInputTest, TellsThePersonsKeysFromThoseOfPrograms) {
   auto another = [&] {
     for (uint8_t event : {XCB_KEY_PRESS, XCB_KEY_RELEASE}) {
-      xcb_test_fake_input(window.x(), event, 38, 0, XCB_NONE, 0, 0, 0);
+      xcb_test_fake_input(window.x(), event, keyOfA, 0, XCB_NONE, 0, 0, 0);
     }
     window.x().synchronise();
   };
   int sent = 0;
   EXPECT_TRUE(eventually([&] {
-    person();
+    person.type({keyOfA});
     sent++;
     return presses > 0;
   }));
@@ -273,7 +233,7 @@ TEST_F(PersonInputTest, TellsThePersonsKeysFromThoseOfPrograms) {
   constexpr uint16_t keyA = 0;
   for (int i = 0; i <= sent; i++) EXPECT_TRUE(input->key(keyA, true, 0) && input->key(keyA, false, 0));
   int before = presses;
-  person();
+  person.type({keyOfA});
   sent++;
   EXPECT_TRUE(eventually([&] { return presses > before; }));
   EXPECT_LE(presses, sent);
@@ -289,22 +249,22 @@ TEST_F(PersonInputTest, TellsThePersonsKeysFromThoseOfPrograms) {
 /// A key that is held sends no more presses, and what is dragged none either.
 TEST_F(PersonInputTest, TellsWhatThePersonHoldsAndMoves) {
   EXPECT_TRUE(eventually([&] {
-    person();
+    person.type({keyOfA});
     return presses > 0;
   }));
   constexpr uint16_t keyA = 0;
   input->key(keyA, true, 0);
   input->move({300, 300});
   input->move({100, 100});
-  for (int i = 0; i < 20; i++) moveMouse(i % 2 ? 1 : -1);
+  for (int i = 0; i < 20; i++) person.moveMouse(i % 2 ? 1 : -1);
   Base::pause(Base::monotonicClock(), 1.2);
   EXPECT_EQ(holds, 0) << "an agent's";
   EXPECT_EQ(moves, 0) << "an agent's, and a mouse that trembles";
   input->key(keyA, false, 0);
 
-  person(true);
+  person.key(keyOfA, true);
   EXPECT_TRUE(eventually([&] { return holds >= 2; }));
-  person(false);
+  person.key(keyOfA, false);
   {
     const auto theirs = OwnPresses::forPerson.with(true);
     input->key(keyA, true, 0);
@@ -313,7 +273,7 @@ TEST_F(PersonInputTest, TellsWhatThePersonHoldsAndMoves) {
   EXPECT_TRUE(eventually([&] { return holds > before; })) << "on a phone";
   input->key(keyA, false, 0);
   EXPECT_TRUE(eventually([&] {
-    moveMouse(3);
+    person.moveMouse(3);
     return moves > 0;
   }));
 }

@@ -17,6 +17,7 @@
 #include "Desktop/Input/LayoutKeys.h"
 #include "Desktop/Input/LentKeys.h"
 #include "Desktop/Input/OwnPresses.h"
+#include "Desktop/Keeper/KeyGuard.h"
 #include "Desktop/X11/Clients.h"
 #include "Desktop/X11/Grab.h"
 #include "Desktop/X11/Pointer.h"
@@ -113,8 +114,9 @@ class XInput : public Input {
 
   bool key(uint16_t code, bool down, uint64_t modifiers) override {
     return post([&](X11::Connection& x) HOLDING(monitor_) {
-      if (!isDesktopKey(code)) return keys_.press(x, code, down, modifiers);
-      if (down) desktopKeys_.press(x, code);
+      if (isDesktopKey(code)) return down ? desktopKeys_.press(x, code) : void();
+      const auto send = [&]() HOLDING(monitor_) { keys_.press(x, code, down, modifiers); };
+      down ? void(sendAt(x, nullptr, send)) : send();
     });
   }
 
@@ -168,6 +170,10 @@ class XInput : public Input {
     size_t typed = 0;
     const bool taken = post([&](X11::Connection& x) HOLDING(monitor_) { typed = typeAll(x, all, &there); });
     return !taken ? 0 : typed == all.size() ? text.size() : lengthOf(text, typed);
+  }
+
+  void keepOut(uint32_t window, uint32_t home) override {
+    if (server()) guard_.keepOut(window, home);
   }
 
   std::shared_ptr<const void> prepare(std::string_view text) override {
@@ -279,11 +285,12 @@ class XInput : public Input {
   /// Sends keys unless the keyboard has gone elsewhere, which nobody can do in between.
   template <class Send>
   bool sendAt(X11::Connection& x, const Keyboard* there, Send send) HOLDING(monitor_) {
+    const KeyGuard::Open open(guard_);
     std::optional<X11::Grab> grab;
     if (there) grab.emplace(x);
     if (there && !isStillAt(x, *there)) return false;
     send();
-    return true;
+    return there || x.synchronise();
   }
 
   /// How many characters went out, from the first on.
@@ -354,6 +361,7 @@ class XInput : public Input {
     });
   }
 
+  KeyGuard guard_;
   Base::Monitor monitor_;  // keeps the events of one call together
   std::weak_ptr<X11::Connection> last_ GUARDED_BY(monitor_);
   InputMethod method_ GUARDED_BY(monitor_);

@@ -85,6 +85,10 @@ class Input {
   /// else, whatever the person does meanwhile.
   virtual size_t typeAt(const Keyboard& /*there*/, std::string_view text) { return type(text) ? text.size() : 0; }
 
+  /// From now on what the person types on their own keyboards does not go into `window`: the first key brings `home` to
+  /// the front, and all go in there. Until they click into it, or until the next call; 0 for no window.
+  virtual void keepOut(uint32_t /*window*/, uint32_t /*home*/) {}
+
   /// Gets the keyboard ready for a text that will be typed in pieces, so that each costs no preparation of its own.
   /// Hold on to the answer until the last piece is typed.
   [[nodiscard]] virtual std::shared_ptr<const void> prepare(std::string_view text) = 0;

@@ -4,9 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <optional>
-#include <string_view>
 #include <utility>
 
 #include "Base/Threads/Task.h"
@@ -14,37 +12,19 @@
 #include "Desktop/Geometry.h"
 #include "Desktop/Input/OwnPresses.h"
 #include "Desktop/X11/Connection.h"
+#include "Desktop/X11/Devices.h"
 
 namespace Desktop {
 
 namespace {
 
 using Clock = std::chrono::steady_clock;
-using Device = xcb_input_device_id_t;
+using Device = X11::Devices::Number;
 using Kind = PersonInput::Kind;
 
 constexpr auto nextLook = std::chrono::milliseconds(500);  // at what lasts
 constexpr auto longestHold = std::chrono::minutes(1);      // a remote desktop may leave a key down for good
 constexpr double trembling = 4;                            // pixels
-
-/// Whether a device stands for what programs send instead of for something that a person can touch.
-bool isForPrograms(const xcb_input_xi_device_info_t& device) {
-  const std::string_view name(xcb_input_xi_device_info_name(&device), device.name_len);
-  return name.ends_with("XTEST keyboard") || name.ends_with("XTEST pointer");
-}
-
-/// The devices that send what the whole desktop gets, each with whether it is for programs.
-std::map<Device, bool> devicesOf(X11::Connection& x) {
-  std::map<Device, bool> devices;
-  auto answer = X11_ASK(x, input_xi_query_device, XCB_INPUT_DEVICE_ALL);
-  if (!answer) return devices;
-  for (auto i = xcb_input_xi_query_device_infos_iterator(answer.get()); i.rem; xcb_input_xi_device_info_next(&i)) {
-    const bool isSource =
-        i.data->type == XCB_INPUT_DEVICE_TYPE_SLAVE_KEYBOARD || i.data->type == XCB_INPUT_DEVICE_TYPE_SLAVE_POINTER;
-    if (isSource) devices[i.data->deviceid] = isForPrograms(*i.data);
-  }
-  return devices;
-}
 
 /// Whether one of its keys or buttons is down that this program does not hold.
 bool holdsSomething(X11::Connection& x, Device device, bool forPrograms) {
@@ -68,6 +48,7 @@ bool holdsSomething(X11::Connection& x, Device device, bool forPrograms) {
 PersonInput::Touch keyPress(X11::Connection& x, uint8_t key) {
   constexpr uint32_t functions[] = {0xFFBE, 0xFFE0}, menu = 0xFF67, media = 0x1008FE00;
   constexpr uint32_t returns[] = {0xFF0D, 0xFF8D};
+  constexpr uint32_t modifiers[] = {0xFFE1, 0xFFEF}, levels[] = {0xFE01, 0xFE14};
   constexpr uint16_t shortcut = XCB_MOD_MASK_CONTROL | XCB_MOD_MASK_1 | XCB_MOD_MASK_4;
   const auto names = xcb_get_keyboard_mapping(x, key, 1);
   const auto held = xcb_query_pointer(x, x.root());
@@ -75,8 +56,9 @@ PersonInput::Touch keyPress(X11::Connection& x, uint8_t key) {
   const auto state = X11_TAKE(x, query_pointer, held);
   if (!named || !state || xcb_get_keyboard_mapping_keysyms_length(named.get()) == 0) return {};
   const uint32_t name = *xcb_get_keyboard_mapping_keysyms(named.get());
-  const bool isFunction = name >= functions[0] && name < functions[1];
-  const bool isShortcut = (state->mask & shortcut) != 0 || isFunction || name == menu || name >= media;
+  const auto isOf = [&](const uint32_t(&range)[2]) { return name >= range[0] && name < range[1]; };
+  if (isOf(modifiers) || isOf(levels)) return {.kind = Kind::holds};
+  const bool isShortcut = (state->mask & shortcut) != 0 || isOf(functions) || name == menu || name >= media;
   return {.writes = !isShortcut,
           .confirms = std::ranges::count(returns, name) > 0,
           .pointer = {double(state->root_x), double(state->root_y)}};
@@ -121,7 +103,7 @@ class Watch : public PersonInput {
   /// To one display server, until that is gone.
   class Listening {
    public:
-    Listening(const Watch& watch, X11::Connection& x) : call_(watch.call_), x_(x), devices_(devicesOf(x)) {}
+    Listening(const Watch& watch, X11::Connection& x) : call_(watch.call_), x_(x), devices_(x) {}
 
     void listen() {
       const std::stop_token stop = Base::currentStop();
@@ -153,14 +135,8 @@ class Watch : public PersonInput {
       nextMove_ = movement ? Clock::time_point::max() : Clock::now() + nextLook;
     }
 
-    bool isForPrograms(Device device) {
-      // One that was plugged in since.
-      if (!devices_.contains(device)) devices_ = devicesOf(x_);
-      return devices_[device];
-    }
-
     void take(const xcb_input_raw_key_press_event_t& event) {
-      const bool forPrograms = isForPrograms(event.sourceid);
+      const bool forPrograms = devices_.isForPrograms(event.sourceid);
       if (event.event_type == XCB_INPUT_RAW_MOTION) {
         if (forPrograms && OwnPresses::hasMoved()) return movement_.forget();
         if (nextMove_ != Clock::time_point::max() || !movement_.goesOn(x_)) return;
@@ -175,7 +151,9 @@ class Watch : public PersonInput {
         nextHold_ = std::min(nextHold_, Clock::now() + nextLook);  // a device of the person's may hold it
         return;
       }
-      Touch touch = isKey ? keyPress(x_, static_cast<uint8_t>(event.detail)) : Touch{.kind = Kind::button};
+      const bool isWheel = !isKey && event.detail >= 4 && event.detail <= 7;
+      Touch touch = isKey ? keyPress(x_, static_cast<uint8_t>(event.detail))
+                          : Touch{.kind = isWheel ? Kind::moved : Kind::button};
       touch.throughProgram = forPrograms;
       tell(touch);
     }
@@ -188,16 +166,16 @@ class Watch : public PersonInput {
 
     /// No event comes of a key that is held, however often it repeats.
     void lookAtHolds() {
-      const auto holds =
-          std::ranges::find_if(devices_, [&](const auto& each) { return holdsSomething(x_, each.first, each.second); });
-      const bool lasts = holds != devices_.end() && Clock::now() < touched_ + longestHold;
+      const auto holds = std::ranges::find_if(
+          devices_.all(), [&](const auto& each) { return holdsSomething(x_, each.first, each.second); });
+      const bool lasts = holds != devices_.all().end() && Clock::now() < touched_ + longestHold;
       nextHold_ = lasts ? Clock::now() + nextLook : Clock::time_point::max();
       if (lasts) call_({.kind = Kind::holds, .throughProgram = holds->second});
     }
 
     const std::function<void(const Touch&)>& call_;
     X11::Connection& x_;
-    std::map<Device, bool> devices_;
+    X11::Devices devices_;
     Movement movement_;
     Clock::time_point touched_ = Clock::now();
     Clock::time_point nextHold_ = Clock::now();  // something may be down already

@@ -14,8 +14,8 @@ class PersonInput {
   enum class Kind {
     key,     ///< one went down
     button,  ///< the same
-    moved,   ///< the pointer, by more than a mouse trembles on its table
-    holds    ///< a key or button is still down; told until it has lasted a minute without any movement
+    moved,   ///< the wheel, or the pointer by more than a mouse trembles on its table
+    holds    ///< a modifier went down, or anything is still down; told until that has lasted a minute without movement
   };
   struct Touch {
     Kind kind = Kind::key;

@@ -1,6 +1,7 @@
 #include "PlimCore/Secrets/LooseTexts.h"
 
 #include <algorithm>
+#include <array>
 
 #include "Base/Text/ASCII.h"
 #include "Base/Text/Hash.h"
@@ -16,10 +17,22 @@ constexpr size_t shortest = 10, longest = 256;
 /// So many signs in a row stand between two groups at most.
 constexpr int mostBetween = 3;
 
-bool counts(char32_t point) {
-  if (point >= 0x80) return Base::isAlphanumeric(point);
-  return Base::ASCII::isLetter(static_cast<char>(point)) || Base::ASCII::isDigit(static_cast<char>(point));
-}
+/// The letters and figures of ASCII in small letters, 0 for its signs; of others only the whole character tells.
+constexpr unsigned char isOther = 0xFF;
+constexpr std::array<unsigned char, 256> smallOf = [] {
+  std::array<unsigned char, 256> all{};
+  for (size_t c = 0; c < all.size(); c++) {
+    const char sign = static_cast<char>(c);
+    if (Base::ASCII::isLetter(sign) || Base::ASCII::isDigit(sign)) {
+      all[c] = static_cast<unsigned char>(Base::ASCII::lower(sign));
+    }
+    if (c >= 0x80) all[c] = isOther;
+  }
+  return all;
+}();
+unsigned char smallAt(std::string_view text, size_t at) { return smallOf[static_cast<unsigned char>(text[at])]; }
+
+bool counts(char32_t point) { return point < 0x80 ? smallOf[point] != 0 : Base::isAlphanumeric(point); }
 
 /// Goes through the letters and figures of a text.
 class Letters {
@@ -103,8 +116,10 @@ std::vector<Base::Range> LooseTexts::find(std::string_view text) const {
   bool isInWord = false;
   for (size_t at = 0; at + shortest <= text.size();) {
     const size_t from = at;
-    const bool isLetter = counts(Base::nextCodePoint(text, at));
-    if (isLetter && !isInWord) {
+    const unsigned char small = smallAt(text, at++);
+    bool isLetter = small != 0;
+    if (small == isOther) isLetter = counts(Base::nextCodePoint(text, at = from));
+    if (isLetter && !isInWord && mayBegin(text, from)) {
       if (const Base::Range match = matchAt(text, from); match.size() > 0) {
         found.push_back(match);
         at = match.to;
@@ -115,26 +130,32 @@ std::vector<Base::Range> LooseTexts::find(std::string_view text) const {
   return found;
 }
 
+/// Most words are passed over by their first letters.
+bool LooseTexts::mayBegin(std::string_view text, size_t at) const {
+  char first[Beginnings::length];
+  int between = 0;
+  for (size_t count = 0; count < sizeof first; at++) {
+    if (at == text.size() || between > mostBetween) return false;
+    const unsigned char small = smallAt(text, at);
+    if (small == isOther) return true;
+    between = small ? 0 : between + 1;
+    if (small) first[count++] = static_cast<char>(small);
+  }
+  return beginnings_.has(beginnings_.markAt(first));
+}
+
 /// Empty when none begins there.
 Base::Range LooseTexts::matchAt(std::string_view text, size_t at) const {
-  char first[Beginnings::length];
   size_t count = 0;
   uint64_t hash = seedOf(salt_);
   Base::Range match{at, at};
   Letters letters(text, at);
   for (std::string_view each = letters.take(); !each.empty() && count <= longest; each = letters.take()) {
-    for (size_t i = 0; i < each.size() && count + i < sizeof first; i++) first[count + i] = each[i];
-    const bool isBegun = count < sizeof first;
     count += each.size();
-    if (isBegun && count >= sizeof first && !beginnings_.has(beginnings_.markAt(first))) break;
     hash = Base::hash(each, hash);
-    if (count < shortest) continue;
-    const auto its = forms_.find(hash);
-    if (its == forms_.end()) {
-      if (match.size() > 0) break;
-      continue;
-    }
-    if (its->second || letters.isCut()) match.to = letters.end();
+    const auto its = count < shortest ? forms_.end() : forms_.find(hash);
+    if (its == forms_.end() && match.size() > 0) break;
+    if (its != forms_.end() && (its->second || letters.isCut())) match.to = letters.end();
   }
   return match;
 }

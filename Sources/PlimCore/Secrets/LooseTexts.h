@@ -30,6 +30,7 @@ class LooseTexts {
   std::vector<Base::Range> find(std::string_view text) const;
 
  private:
+  bool mayBegin(std::string_view text, size_t at) const;
   Base::Range matchAt(std::string_view text, size_t at) const;
 
   const uint64_t salt_;

@@ -244,7 +244,7 @@ SecretFinds SecretFinder::findAll(std::string_view text, const TextPlace& at, st
         own_.find(each, into);
       },
       finds);
-  if (const Reading reading = Readings::unpacked(text); !reading.text().empty()) {
+  if (const Reading reading = known.empty() ? Reading() : Readings::unpacked(text); !reading.text().empty()) {
     SecretFinds inside;
     findKnownIn(reading.text(), known, inside);
     takeOver(reading, std::move(inside), finds);

@@ -84,6 +84,8 @@ bool needsDisplay(const Action& action) {
          action.as<Action::SetClipboard>();
 }
 
+constexpr uint64_t controlKeys = Desktop::Modifier::control | Desktop::Modifier::command;
+
 bool isTyping(const Action& action) { return action.as<Action::Type>() || action.as<Action::Key>(); }
 bool canBeBehind(const Action& action) { return (isTyping(action) || action.as<Action::Menu>()) && action.quiet(); }
 
@@ -102,6 +104,17 @@ bool switchesWindows(const PlimCore::KeyCombo& combo) {
 bool isBehindItself(Desktop::Apps& apps, const std::optional<Desktop::App>& front, const std::string& app) {
   const std::optional<Desktop::App> its = front ? apps.withId(app) : std::nullopt;
   return its && its->pid == front->pid;
+}
+
+/// Whether the action copies what is selected, wherever it is done.
+bool copiesSelected(const Action& action) {
+  if (const Action::Menu* menu = action.as<Action::Menu>()) {
+    const std::string item = Base::lower(menu->path.back());
+    return item == "copy" || item == "cut";
+  }
+  const Action::Key* key = action.as<Action::Key>();
+  const std::string name = key ? PlimCore::keyName(key->combo.key) : "";
+  return (name == "c" || name == "x") && (KeyCodes::modifiers(key->combo.modifiers) & controlKeys);
 }
 
 /// The field of a page into which the action writes.
@@ -768,6 +781,7 @@ std::shared_ptr<const void> HostSink::watchTexts(const Action& action, const std
     const auto program = its == all.end() ? std::nullopt : services_.reader.accessibility().application(its->pid);
     if (program) texts_.checkWhole(program->program());  // the program may offer to save
   }
+  services_.reader.endCopy();
   if (!mayChange && !pressesSomething(action)) return nullptr;
   if (PlimCore::surfaceOf(action, app) == PlimCore::AgentSurface::browser) return nullptr;
   std::vector<Desktop::Element> fields;
@@ -783,6 +797,7 @@ std::shared_ptr<const void> HostSink::watchTexts(const Action& action, const std
     return nullptr;
   }
   refuseScripts(services_.reader, action, fields.back());
+  if (copiesSelected(action)) CopiedText::copies(services_.reader, fields.front());
   try {
     std::string written = PlimCore::writtenText(action);
     if (written.empty()) written = services_.clipboard.note().value_or("");  // it may be pasted

@@ -40,6 +40,7 @@ class SeeThroughInput : public Desktop::Input {
     return input_->keyAt(there, code, modifiers);
   }
   size_t typeAt(const Desktop::Keyboard& there, std::string_view text) override { return input_->typeAt(there, text); }
+  void keepOut(uint32_t window, uint32_t home) override { input_->keepOut(window, home); }
   std::shared_ptr<const void> prepare(std::string_view text) override { return input_->prepare(text); }
   std::optional<Desktop::Point> pointer() override { return input_->pointer(); }
   std::vector<Desktop::HotKey> hotKeys() override { return input_->hotKeys(); }

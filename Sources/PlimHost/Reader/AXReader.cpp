@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "Base/Text/Text.h"
+#include "Base/Time/Clock.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Outline/AXDelivery.h"
@@ -196,6 +197,22 @@ std::vector<Desktop::Element> AXReader::coveredFields(const std::string& program
     }
   }
   return fields;
+}
+
+std::optional<AXReader::OpenCopy> AXReader::openCopy() {
+  Base::Monitor::Hold hold(monitor_);
+  return copy_;
+}
+
+void AXReader::noteCopy(OpenCopy copy) {
+  Base::Monitor::Hold hold(monitor_);
+  copy_ = std::move(copy);
+}
+
+void AXReader::endCopy() {
+  const double now = Base::monotonicClock().now();
+  Base::Monitor::Hold hold(monitor_);
+  if (copy_) copy_->to = std::min(copy_->to, now);
 }
 
 std::optional<Desktop::Properties> AXReader::properties(const std::string& id) {

@@ -60,6 +60,13 @@ class AXReader {
     std::optional<PlimCore::AXNode::Rect> frame;  ///< as it is now
   };
 
+  /// What an agent copies out of a field that it reads, within a time of the monotonic clock.
+  struct OpenCopy {
+    int32_t pid = 0;
+    std::string text = {};
+    double from = 0, to = 0;
+  };
+
   explicit AXReader(Services services) : services_(std::move(services)) {}
 
   const Services& services() const { return services_; }
@@ -83,6 +90,11 @@ class AXReader {
   std::optional<Desktop::Element> element(const std::string& id);
   /// The fields of a program, by its name on the accessibility bus, in which agents have seen that a value is hidden.
   std::vector<Desktop::Element> coveredFields(const std::string& program);
+
+  /// The last one. With the next step of an agent its time is over.
+  std::optional<OpenCopy> openCopy();
+  void noteCopy(OpenCopy copy);
+  void endCopy();
 
   /// Throws PermissionMissing when applications cannot be read at all.
   void requireTrust() const;
@@ -133,6 +145,7 @@ class AXReader {
   Base::Monitor monitor_;
   std::deque<Snapshot> snapshots_ GUARDED_BY(monitor_);  // the oldest first
   std::set<pid_t> webAsked_ GUARDED_BY(monitor_);
+  std::optional<OpenCopy> copy_ GUARDED_BY(monitor_);
 };
 
 /// What an agent reads when the reader itself could not do something.

@@ -53,11 +53,12 @@ void hidePaste(AXReader& reader, PlimCore::SecretFilter& filter, int32_t pid) {
   }
 }
 
-/// A program for passwords copies them without showing them, and few say that the copy is a secret.
-static bool isOfPasswords(AXReader& reader, Desktop::Clipboard& clipboard, Selection which) {
-  const std::optional<Desktop::Clipboard::Copy> copy = clipboard.lastCopy(which);
-  const std::optional<Desktop::App> app = copy ? reader.services().apps.ofPid(copy->pid) : std::nullopt;
-  return app && app->keepsPasswords;
+void copies(AXReader& reader, const Desktop::Element& field) {
+  constexpr double longest = 1;  // that a program takes to copy
+  const std::optional<int32_t> pid = reader.accessibility().pid(field);
+  std::optional<std::string> text = pid ? openSelection(reader, field) : std::nullopt;
+  const double now = Base::monotonicClock().now();
+  if (text) reader.noteCopy({*pid, *std::move(text), now, now + longest});
 }
 
 PlimMCP::Copied read(AXReader& reader, Desktop::Clipboard& clipboard) {
@@ -73,11 +74,17 @@ bool isHidden(AXReader& reader, Desktop::Clipboard& clipboard, Selection which) 
   if (which == Selection::copied) {
     if (const auto written = clipboard.note()) return PlimCore::SecretRef::any(*written);
   }
-  if (isOfPasswords(reader, clipboard, which)) return true;
   const std::optional<Desktop::Clipboard::Copy> copy = clipboard.lastCopy(which);
   if (!copy) return false;
-  return reader.accessibility().concealed(copy->pid, copy->at) ||
-         (which == Selection::selected && selectsPartOfValue(reader, copy->pid));
+  // It copies passwords without showing them, and few say that the copy is a secret.
+  const std::optional<Desktop::App> app = reader.services().apps.ofPid(copy->pid);
+  if (app && app->keepsPasswords) return true;
+  if (which == Selection::selected && selectsPartOfValue(reader, copy->pid)) return true;
+  if (!reader.accessibility().concealed(copy->pid, copy->at)) return false;
+  const std::optional<AXReader::OpenCopy> open = which == Selection::copied ? reader.openCopy() : std::nullopt;
+  const bool isOpen = open && open->pid == copy->pid && open->from <= copy->at && copy->at <= open->to;
+  // A program may copy something else than what is selected.
+  return !isOpen || clipboard.text() != open->text;
 }
 
 }  // namespace plim_host::CopiedText

@@ -3,6 +3,7 @@
 #include <functional>
 #include <string>
 
+#include "Desktop/Accessibility/Element.h"
 #include "Desktop/Clipboard/Clipboard.h"
 #include "PlimMCP/Runner/Observer.h"
 
@@ -24,9 +25,13 @@ void put(AXReader& reader, Desktop::Clipboard& clipboard, const std::string& tex
          const std::function<void(int32_t pid)>& taken);
 /// Conceals the field into which that program pastes what agents are not to read.
 void hidePaste(AXReader& reader, PlimCore::SecretFilter& filter, int32_t pid);
+/// To be told before an agent's step that copies what is selected in a field. Where agents can read that, they can read
+/// the copy too, whatever else its program holds.
+void copies(AXReader& reader, const Desktop::Element& field);
 PlimMCP::Copied read(AXReader& reader, Desktop::Clipboard& clipboard);
 /// Whether what can be pasted now is not for agents to read: a secret that one copied, or what a program copied while
-/// it showed something that is concealed, and all that one for passwords copied.
+/// it showed something that is concealed, unless an agent copied it where they can read it. Of a program for passwords
+/// it is all that this copied.
 bool isHidden(AXReader& reader, Desktop::Clipboard& clipboard, Desktop::Clipboard::Selection which);
 
 }  // namespace CopiedText

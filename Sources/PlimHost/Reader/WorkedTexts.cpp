@@ -246,4 +246,20 @@ bool selectsPartOfValue(AXReader& reader, int32_t pid) {
   return focused && selectsPartOfValue(reader, *focused);
 }
 
+std::optional<std::string> openSelection(AXReader& reader, const Element& field) {
+  const Desktop::Properties its = reader.accessibility().readContents(field);
+  if (!its.value || its.concealed || its.role == "AXSecureTextField") return std::nullopt;
+  const std::optional<Desktop::TextRange> selection = reader.accessibility().selection(field).value;
+  const std::u32string points = Base::codePoints(*its.value);
+  if (!selection || selection->length <= 0 || selection->from < 0) return std::nullopt;
+  const auto from = static_cast<size_t>(selection->from), length = static_cast<size_t>(selection->length);
+  if (from + length > points.size()) return std::nullopt;
+  const std::string text = Base::utf8(points.substr(from, length));
+  const size_t begin = Base::utf8(points.substr(0, from)).size(), end = begin + text.size();
+  const std::vector<Base::Range> hidden = reader.services().filter.spans(*its.value, sourceOf(reader, field, its));
+  const bool isOpen =
+      std::ranges::none_of(hidden, [&](const Base::Range& each) { return each.from < end && each.to > begin; });
+  return isOpen ? std::optional(text) : std::nullopt;
+}
+
 }  // namespace plim_host

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -71,5 +72,7 @@ class WorkedTexts {
 
 /// Whether a part of a hidden value is selected where that process has the keyboard: nothing would know it as one.
 bool selectsPartOfValue(AXReader& reader, int32_t pid);
+/// What is selected in the field, as long as agents can read all of it there.
+std::optional<std::string> openSelection(AXReader& reader, const Desktop::Element& field);
 
 }  // namespace plim_host

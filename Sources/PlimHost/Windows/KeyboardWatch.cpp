@@ -26,8 +26,6 @@ constexpr double afterCommand = 3;
 constexpr double atOnce = 0.5;
 /// How long a program may take that the person has started.
 constexpr double starting = 3;
-/// Who writes on that soon has not seen the new window.
-constexpr double glance = 1;
 
 }  // namespace
 
@@ -35,44 +33,43 @@ KeyboardWatch::KeyboardWatch(Services services)
     : services_(services), watch_(services.windows.onActive([this](uint32_t window) { activeIs(window); })) {}
 
 void KeyboardWatch::personDid(HandUse what, double at) {
-  if (what == HandUse::moves) return;
-  constexpr size_t most = 500;
-  uint32_t from = 0, by = 0;
+  std::optional<Change> kept;
   {
     Base::Monitor::Hold hold(monitor_);
-    if (at - lastAt_ >= services_.policy.humanGrace) workSince_ = at;
+    if (what == HandUse::moves) return void(lastMove_ = at);
+    worksAt(at);
     last_ = what;
-    lastAt_ = at;
-    if (what == HandUse::picks) lastPick_ = at;
-    if (isDeciding_) return;
-    const bool isForLast = std::exchange(isUnasked_, false) && what != HandUse::picks && at < came_ + glance;
-    if (isForLast && home_ && home_ != active_) {
-      from = home_;
-      by = active_;
-      isDeciding_ = true;
-    } else if (active_) {
-      if (touched_.size() >= most) touched_.clear();
-      home_ = active_;
-      touched_[active_] = at;
-    }
+    if (what != HandUse::writes) lastStart_ = at;
+    const bool isShortcut = std::exchange(isKey_, false) && what == HandUse::picks;
+    if (isDeciding_ || (kept_ && isShortcut)) return;
+    if (!kept_) return goesTo(active_);
+    kept = kept_;
+    isDeciding_ = true;
   }
-  // The window came before the key, so Return did not bring it up.
-  if (from) deciding_.start([this, from, by] { decide(from, by, HandUse::writes); });
+  deciding_.start([this, its = *kept, what] { settle(its, what); });
 }
 
-void KeyboardWatch::pointerIs(Desktop::Point at) {
+void KeyboardWatch::presses(const Desktop::PersonInput::Touch& touch) {
+  using Kind = Desktop::PersonInput::Kind;
   Base::Monitor::Hold hold(monitor_);
-  pointer_ = at;
+  if (touch.writes) pointer_ = touch.pointer;
+  if (touch.kind == Kind::holds) worksAt(clock_.now());  // a list of windows shows until Alt is let go
+  isKey_ = touch.kind == Kind::key;
+}
+
+void KeyboardWatch::worksAt(double at) {
+  if (at - lastAt_ >= services_.policy.humanGrace) workSince_ = at;
+  lastAt_ = at;
 }
 
 void KeyboardWatch::agentComes(const std::string& app) {
   Base::Monitor::Hold hold(monitor_);
-  agents_[app] = clock_.now();
+  agents_[app] = lastAgent_ = clock_.now();
 }
 
 void KeyboardWatch::commandStarts() {
   Base::Monitor::Hold hold(monitor_);
-  command_ = clock_.now();
+  command_ = lastAgent_ = clock_.now();
 }
 
 double KeyboardWatch::touched(uint32_t window) const {
@@ -100,52 +97,111 @@ void KeyboardWatch::giveBack(uint32_t before) {
 }
 
 void KeyboardWatch::activeIs(uint32_t window) {
-  uint32_t home = 0;
-  HandUse last = HandUse::picks;
+  std::optional<Change> change;
+  std::optional<HandUse> last;  // while they are at work
+  const double now = clock_.now();
   {
     Base::Monitor::Hold hold(monitor_);
     if (window == active_) return;
-    const double now = clock_.now();
     active_ = window;
-    came_ = now;
-    isUnasked_ = now > lastPick_ + starting;
-    if (!window || window == home_) return;
-    const bool isAtWork = now < lastAt_ + services_.policy.humanGrace;
-    if (last_ == HandUse::picks && now < lastAt_ + atOnce) {
-      home_ = window;
-      touched_[window] = now;
+    kept_.reset();
+    const bool isAtWork = now < lastAt_ + services_.policy.humanGrace, hasPicked = isAtWork && last_ == HandUse::picks;
+    if (hasPicked && now < lastAt_ + atOnce) goesTo(window);
+    const bool mayBeStarted = !isAtWork && now < lastStart_ + starting && lastAgent_ < lastStart_;
+    if (window && home_ && window != home_ && !hasPicked && !mayBeStarted) {
+      change = {window, home_};
+      if (isAtWork) last = last_;
+      isDeciding_ = true;
     }
-    if (!isAtWork || last_ == HandUse::picks || !home_) return;
-    home = home_;
-    last = last_;
-    isDeciding_ = true;
   }
-  decide(home, window, last);
+  if (change) last ? decide(*change, *last) : keepOut(*change, now);
+  guardKeys();
 }
 
 /// Until then nothing that the person does says where they are at work.
-void KeyboardWatch::decide(uint32_t from, uint32_t by, HandUse last) {
-  const bool taken = isTaken(from, by, last);
-  if (taken) restore(from);
+void KeyboardWatch::decide(Change change, HandUse last) {
+  const bool isTaken = isAgents(change, last);
+  if (isTaken) bringBack(change);
   Base::Monitor::Hold hold(monitor_);
   isDeciding_ = false;
-  if (!taken && active_ == by) home_ = by;
+  if (!isTaken && active_ == change.window) home_ = active_;
 }
 
-/// Whether the window has the keyboard through an agent, and not as the person wanted it.
-bool KeyboardWatch::isTaken(uint32_t from, uint32_t by, HandUse last) {
-  const std::optional<Desktop::Window> theirs = services_.windows.window(from), its = services_.windows.window(by);
-  if (!theirs || !theirs->onScreen || !its || its->pid <= 0 || isOurs(its->pid) || its->blocks(*theirs)) return false;
+/// The person rests, and may look at what the agent does there.
+void KeyboardWatch::keepOut(Change change, double since) {
+  const bool isKept = isAgents(change, std::nullopt);
+  {
+    Base::Monitor::Hold hold(monitor_);
+    isDeciding_ = false;
+    if (!isKept || active_ != change.window) return;
+    kept_ = change;
+    if (lastAt_ <= since || last_ == HandUse::picks) return;
+  }
+  bringBack(change);  // they wrote on just now
+}
+
+/// The person did something while their keys stay out of the active window. What they wrote on a keyboard of this
+/// machine has gone to their own already; who works from elsewhere gets that back now.
+void KeyboardWatch::settle(const Change& kept, HandUse what) {
+  bool goes = false;
+  if (what == HandUse::picks) {
+    const std::optional<Desktop::Window> its = services_.windows.window(kept.window);
+    const std::optional<Desktop::Point> pointer = services_.input.pointer();
+    goes = its && pointer && its->frame.contains(*pointer);
+  } else {
+    goes = !bringBack(kept);
+  }
+  {
+    Base::Monitor::Hold hold(monitor_);
+    isDeciding_ = false;
+    if (!goes || active_ != kept.window) return;
+    kept_.reset();
+    goesTo(active_);
+  }
+  guardKeys();
+}
+
+/// Has the desktop do as `kept_` says now.
+void KeyboardWatch::guardKeys() {
+  Base::Monitor::Hold one(guarding_);
+  Change kept{0, 0};
+  {
+    Base::Monitor::Hold hold(monitor_);
+    if (kept_) kept = *kept_;
+  }
+  services_.input.keepOut(kept.window, kept.home);
+}
+
+void KeyboardWatch::goesTo(uint32_t window) {
+  constexpr size_t most = 500;
+  if (!window) return;
+  if (touched_.size() >= most) touched_.clear();
+  home_ = window;
+  touched_[window] = lastAt_;
+}
+
+/// Whether the window has the keyboard through an agent, and not as the person wanted it; `last` is what they did while
+/// they are at work. Tells the application.
+bool KeyboardWatch::isAgents(Change& change, std::optional<HandUse> last) const {
+  const std::optional<Desktop::Window> theirs = services_.windows.window(change.home),
+                                       its = services_.windows.window(change.window);
+  if (!theirs || !its || its->pid <= 0 || isOurs(its->pid) || its->blocks(*theirs)) return false;
+  if (last && !theirs->onScreen) return false;
   const std::optional<std::string> app = agentsApp(its->pid);
   if (!app || services_.policy.agentHandsOffApps.contains(*app) || hasMovedInto(its->frame)) return false;
-  if (last == HandUse::confirms) {
-    const std::optional<Desktop::App> program = services_.apps.ofPid(theirs->pid);
-    if (theirs->pid == its->pid || (program && program->terminal)) return false;
+  change.app = *app;
+  if (last != HandUse::confirms) return true;
+  const std::optional<Desktop::App> program = services_.apps.ofPid(theirs->pid);
+  return theirs->pid != its->pid && !(program && program->terminal);
+}
+
+bool KeyboardWatch::bringBack(const Change& change) {
+  logLine(fmt::format("keyboard: a window of {} took it from the person at work; it goes back", change.app));
+  {
+    Base::Monitor::Hold hold(monitor_);
+    taken_[change.app] = clock_.now();
   }
-  logLine(fmt::format("keyboard: a window of {} took it from the person at work; it goes back", *app));
-  Base::Monitor::Hold hold(monitor_);
-  taken_[*app] = clock_.now();
-  return true;
+  return restore(change.home);
 }
 
 /// The application of a process, when an agent may have had a hand in what it shows.
@@ -171,12 +227,14 @@ std::optional<std::string> KeyboardWatch::agentsApp(pid_t pid) const {
 bool KeyboardWatch::hasMovedInto(const Desktop::Rectangle& frame) const {
   const std::optional<Desktop::Point> now = services_.input.pointer();
   Base::Monitor::Hold hold(monitor_);
-  return now && pointer_ && now != pointer_ && frame.contains(*now);
+  const bool hasMoved = clock_.now() < std::max(lastAt_, lastMove_) + services_.policy.humanGrace;
+  return hasMoved && now && pointer_ && now != pointer_ && frame.contains(*now);
 }
 
-void KeyboardWatch::restore(uint32_t window) {
-  const Desktop::Code code = services_.windows.raise(window);
-  if (code != Desktop::Code::ok) logLine("keyboard: the person's window did not get it back");
+bool KeyboardWatch::restore(uint32_t window) {
+  const bool isBack = services_.windows.raise(window) == Desktop::Code::ok;
+  if (!isBack) logLine("keyboard: the person's window did not get it back");
+  return isBack;
 }
 
 }  // namespace plim_host

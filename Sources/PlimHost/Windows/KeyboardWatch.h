@@ -12,6 +12,7 @@
 #include "Base/Threads/Task.h"
 #include "Base/Time/Clock.h"
 #include "Desktop/Geometry.h"
+#include "Desktop/Input/PersonInput.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Session/Interfaces.h"
 
@@ -27,8 +28,9 @@ struct Policy;
 namespace plim_host {
 
 /// Keeps the keyboard with the person. A program takes it when it brings up a window. Where an agent has a hand in that
-/// while the person writes in another window, theirs is active again at once, however late the new one comes. Any
-/// thread.
+/// while the person writes in another window, theirs is active again at once, however late the new one comes. Where the
+/// person rests, the agent's window stays in front, and their next key brings theirs back and goes in there: until they
+/// go to the new one themselves, nothing that they write lands in it. Any thread.
 class KeyboardWatch {
  public:
   /// All of it outlives the watch.
@@ -43,8 +45,8 @@ class KeyboardWatch {
 
   /// At that time of the monotonic clock. Returns at once.
   void personDid(PlimCore::HandUse what, double at);
-  /// While the person writes.
-  void pointerIs(Desktop::Point at);
+  /// What they press on this machine. Tell this first.
+  void presses(const Desktop::PersonInput::Touch& touch);
   /// An agent is about to act in the application with that id, or to start it.
   void agentComes(const std::string& app);
   /// A shell command of an agent starts, which may ask a program that runs already for a window.
@@ -61,30 +63,45 @@ class KeyboardWatch {
   void giveBack(uint32_t before);
 
  private:
+  /// A window that has the keyboard instead of the one where the person worked last.
+  struct Change {
+    uint32_t window, home;
+    std::string app = {};  ///< of an agent
+  };
+
   void activeIs(uint32_t window);
-  void decide(uint32_t from, uint32_t by, PlimCore::HandUse last);
-  bool isTaken(uint32_t from, uint32_t by, PlimCore::HandUse last);
+  void decide(Change change, PlimCore::HandUse last);
+  void keepOut(Change change, double since);
+  bool isAgents(Change& change, std::optional<PlimCore::HandUse> last) const;
+  void settle(const Change& kept, PlimCore::HandUse what);
+  bool bringBack(const Change& change);
+  void guardKeys();
+  void worksAt(double at) HOLDING(monitor_);
+  void goesTo(uint32_t window) HOLDING(monitor_);
   std::optional<std::string> agentsApp(pid_t pid) const;
   bool hasMovedInto(const Desktop::Rectangle& frame) const;
-  void restore(uint32_t window);
+  bool restore(uint32_t window);
 
   const Services services_;
   const Base::Clock& clock_ = Base::monotonicClock();
   mutable Base::Monitor monitor_;
   uint32_t active_ GUARDED_BY(monitor_) = 0;
-  double came_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;  ///< when that got the keyboard
-  bool isUnasked_ GUARDED_BY(monitor_) = false;                     ///< the person did nothing that could bring it up
-  bool isDeciding_ GUARDED_BY(monitor_) = false;                    ///< whether it keeps the keyboard
-  uint32_t home_ GUARDED_BY(monitor_) = 0;                          ///< where the person worked last
-  std::map<uint32_t, double> touched_ GUARDED_BY(monitor_);         ///< by window
+  bool isDeciding_ GUARDED_BY(monitor_) = false;             ///< whether that keeps the keyboard
+  std::optional<Change> kept_ GUARDED_BY(monitor_);          ///< the person's keys stay out of the active window
+  uint32_t home_ GUARDED_BY(monitor_) = 0;                   ///< where the person worked last
+  std::map<uint32_t, double> touched_ GUARDED_BY(monitor_);  ///< by window
   PlimCore::HandUse last_ GUARDED_BY(monitor_) = PlimCore::HandUse::picks;
+  bool isKey_ GUARDED_BY(monitor_) = false;  ///< what they press now
   double lastAt_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;
-  double lastPick_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;
+  double lastMove_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;
+  double lastStart_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;  ///< of what may bring up a window
   double workSince_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;  ///< without a pause
   std::optional<Desktop::Point> pointer_ GUARDED_BY(monitor_);           ///< when the person last wrote
   std::map<std::string, double> agents_ GUARDED_BY(monitor_);            ///< when one last came to an application
   double command_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;
-  std::map<std::string, double> taken_ GUARDED_BY(monitor_);  ///< when an application last took the keyboard
+  double lastAgent_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;  ///< when one last came to any, or to the shell
+  std::map<std::string, double> taken_ GUARDED_BY(monitor_);             ///< when an application last took the keyboard
+  Base::Monitor guarding_;                                               ///< before the other one
   Base::Tasks deciding_{"plim.keyboard"};
   std::unique_ptr<Desktop::Windows::Watch> watch_;  // ends first
 };

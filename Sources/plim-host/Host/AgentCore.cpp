@@ -151,9 +151,10 @@ AgentCore::AgentCore(const Ground& ground, HostSecrets& secrets, HostReports& re
            .log = logLine})),
       person(Desktop::watchPerson([this, &desktop](const Desktop::PersonInput::Touch& touch) {
         if (touch.isPress() && !touch.throughProgram) desktop.desktop.pressed = Base::monotonicClock().now();
-        if (touch.writes) desktop.keyboard.pointerIs(touch.pointer);
         // An agent's command may press keys as well, as xdotool does.
-        if (!touch.throughProgram || !ShellRun::worksScreen()) core.noteHumanInput(useOf(touch));
+        if (touch.throughProgram && ShellRun::worksScreen()) return;
+        desktop.keyboard.presses(touch);
+        core.noteHumanInput(useOf(touch));
       })) {
   answers.isAgents = [this](pid_t process) { return isAgents(process, core); };
 }

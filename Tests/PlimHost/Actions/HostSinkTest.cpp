@@ -321,6 +321,30 @@ TEST_F(HiddenPIN, IsNotCopiedInParts) {
   EXPECT_NE(outline(read(editor)).find("the shed"), std::string::npos) << "the text itself reads on";
 }
 
+/// What an agent copies where it can read comes back to it, whatever else the program holds.
+TEST_F(HiddenPIN, HidesNoCopyOfAnotherText) {
+  TestApp editor("mousepad", {"--disable-server"});
+  bringToFront(editor);
+  id(editor, "AXTextArea");
+  step({Action::Type{"{{vault:pin}}"}});
+  press("n");
+  ASSERT_TRUE(eventually([&] { return activeTitle().find("Untitled 2") != std::string::npos; })) << "a new tab";
+  write("one two");
+  EXPECT_EQ(copyAll().text, "one two");
+  press("end");
+  step({Action::Type{" three"}});
+  const auto told = [&] { return outline(read(editor)); };
+  EXPECT_TRUE(eventually([&] { return told().find("one two three") != std::string::npos; })) << told();
+  press("a");
+  press("x");
+  EXPECT_TRUE(eventually([&] { return CopiedText::read(reader, *clipboard).text == "one two three"; }));
+
+  step({Action::Key{{"pageup", {"cmd"}}}});  // the first one
+  EXPECT_TRUE(copyAll().isHidden);
+  step({Action::Key{{"pagedown", {"cmd"}}}});
+  EXPECT_TRUE(CopiedText::read(reader, *clipboard).isHidden);
+}
+
 TEST_F(HostSinkTest, SetsAValueBehindThePersonsWindowOfTheSameProgram) {
   TestApp editor("mousepad");
   bringToFront(editor);

@@ -40,7 +40,7 @@ bool isOnDisk(const Base::Path& file) {
 struct AppUpdaterTest : testing::Test {
   AppUpdaterTest() {
     fs::remove_all(folder);
-    for (const char* each : {"plim-host", "plim", "plim-shell", "plim-autofill", "plim-chrome"}) {
+    for (const char* each : {"plim-host", "plim", "plim-shell", "plim-keys", "plim-autofill", "plim-chrome"}) {
       Base::writeFile(folder / "programs" / each, each, runs);
     }
     fs::copy_file(built, folder / "programs/plim-shell", fs::copy_options::overwrite_existing);

@@ -4,6 +4,7 @@
 
 #include "Base/Threads/Task.h"
 #include "Base/Threads/Within.h"
+#include "Fakes/PersonsDevices.h"
 #include "Fakes/TestDesktop.h"
 
 using namespace plim_host;
@@ -38,6 +39,18 @@ struct KeyboardWatchTest : TestDesktop {
     return false;
   }
 
+  /// An agent's editor comes to the front. The person has rested long enough for an agent, and so that no click of
+  /// theirs can have brought it up.
+  uint32_t comesWhileTheyRest() {
+    Base::pause(Base::monotonicClock(), policy.humanGrace);
+    keyboard.agentComes(editor);
+    const uint32_t its = editors.emplace_back("mousepad", std::vector<std::string>{"--disable-server"}).window().number;
+    EXPECT_TRUE(eventually([&] { return active() == its && devices.areKeysWatched(its); }));
+    return its;
+  }
+
+  static constexpr uint8_t a = 38, s = 39, d = 40;  // the server's keys
+  PersonsDevices devices;
   TestApp fields = TestApp::own("QtFields");
   std::list<TestApp> editors;
   const uint32_t theirs = fields.window().number;
@@ -58,15 +71,34 @@ TEST_F(KeyboardWatchTest, AProgramOfAnAgentTakesNoKeyboardFromWhoWrites) {
 
 TEST_F(KeyboardWatchTest, LeavesThePersonsOwnProgramsAlone) { EXPECT_TRUE(takesIt(HandUse::writes)); }
 
-TEST_F(KeyboardWatchTest, WhoWritesOnAtOnceHasItBack) {
+/// As over a remote desktop, from where the first key is known only once it has gone its way.
+TEST_F(KeyboardWatchTest, WhoWritesOnHasItBack) {
   for (const HandUse first : {HandUse::writes, HandUse::confirms}) {
-    // The person rests long enough for an agent, and so that no click of theirs can have brought the window up.
-    Base::pause(Base::monotonicClock(), policy.humanGrace);
-    keyboard.agentComes(editor);
-    const uint32_t its = editors.emplace_back("mousepad", std::vector<std::string>{"--disable-server"}).window().number;
-    ASSERT_TRUE(eventually([&] { return active() == its; }));
+    comesWhileTheyRest();
+    Base::pause(Base::monotonicClock(), 1.2);
     person(first);
     EXPECT_TRUE(eventually([&] { return active() == theirs; }));
     EXPECT_TRUE(keyboard.isPersons(theirs));
   }
+}
+
+TEST_F(KeyboardWatchTest, WhatThePersonWritesAfterARestIsInTheirWindow) {
+  const std::string name = id(fields, "AXTextField", "Name");
+  comesWhileTheyRest();
+  const std::string text = id(editors.back(), "AXTextArea");
+  devices.type({a, s, d});
+  EXPECT_TRUE(eventually([&] { return value(name).find("asd") != std::string::npos; })) << value(name);
+  EXPECT_EQ(active(), theirs);
+  EXPECT_EQ(value(text), "");
+}
+
+TEST_F(KeyboardWatchTest, WhoClicksIntoTheNewWindowStaysThere) {
+  const uint32_t its = comesWhileTheyRest();
+  clickAt(windows->window(its)->frame.center());
+  person(HandUse::picks);
+  EXPECT_TRUE(eventually([&] { return keyboard.isPersons(its); }));
+  EXPECT_TRUE(eventually([&] { return !devices.areKeysWatched(its); }));
+  person(HandUse::writes);
+  Base::pause(Base::monotonicClock(), 0.3);
+  EXPECT_EQ(active(), its);
 }

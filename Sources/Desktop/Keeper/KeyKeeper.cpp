@@ -1,0 +1,135 @@
+#include "Desktop/Keeper/KeyKeeper.h"
+
+#include <poll.h>
+#include <sys/socket.h>
+#include <xcb/xinput.h>
+
+#include <algorithm>
+
+#include "Base/Threads/Within.h"
+#include "Desktop/Windows/WindowActs.h"
+#include "Desktop/X11/Clients.h"
+#include "Desktop/X11/Devices.h"
+
+namespace Desktop {
+namespace {
+
+class Keeper {
+ public:
+  Keeper(X11::Connection& x, int orders) : x_(x), orders_(orders), devices_(x) {
+    const struct {
+      xcb_input_event_mask_t head;
+      uint32_t mask;
+    } clicks = {{XCB_INPUT_DEVICE_ALL_MASTER, 1}, XCB_INPUT_XI_EVENT_MASK_RAW_BUTTON_PRESS};
+    xcb_input_xi_select_events(x, x.root(), 1, &clicks.head);
+  }
+
+  void run() {
+    pollfd waits[] = {{xcb_get_file_descriptor(x_), POLLIN, 0}, {orders_, POLLIN, 0}};
+    do {
+      takeAll();
+      xcb_flush(x_);
+      poll(waits, 2, -1);
+    } while (x_.alive() && (!waits[1].revents || obey()));
+  }
+
+ private:
+  bool obey() {
+    KeyOrder order;
+    if (recv(orders_, &order, sizeof order, 0) != ssize_t{sizeof order}) return false;
+    x_.synchronise();
+    takeAll();  // what the person did before
+    if (order.what == KeyOrder::What::keep) {
+      hold(false);
+      window_ = order.window;
+      home_ = order.home;
+    }
+    hold(order.what != KeyOrder::What::letIn);
+    x_.synchronise();
+    return send(orders_, "", 1, MSG_NOSIGNAL) == 1;
+  }
+
+  /// Whether keys that would go into the window come here first. Those that the window manager takes never do.
+  void hold(bool on) {
+    if (!window_) return;
+    constexpr uint32_t anyKey = 0, any = XCB_INPUT_MODIFIER_MASK_ANY, presses = XCB_INPUT_XI_EVENT_MASK_KEY_PRESS;
+    if (!on) {
+      xcb_input_xi_passive_ungrab_device(x_, window_, anyKey, devices_.keyboard(), 1, XCB_INPUT_GRAB_TYPE_KEYCODE,
+                                         &any);
+      return;
+    }
+    X11_ASK(x_, input_xi_passive_grab_device, XCB_CURRENT_TIME, window_, XCB_NONE, anyKey, devices_.keyboard(), 1, 1,
+            XCB_INPUT_GRAB_TYPE_KEYCODE, XCB_INPUT_GRAB_MODE_22_SYNC, XCB_INPUT_GRAB_MODE_22_ASYNC, false, &presses,
+            &any);
+  }
+
+  void takeAll() {
+    while (const X11::Owned<xcb_generic_event_t> event{xcb_poll_for_event(x_)}) {
+      if ((event->response_type & 0x7F) != XCB_GE_GENERIC) continue;
+      const auto type = reinterpret_cast<const xcb_ge_generic_event_t&>(*event).event_type;
+      if (type == XCB_INPUT_KEY_PRESS) take(reinterpret_cast<const xcb_input_key_press_event_t&>(*event));
+      if (type == XCB_INPUT_RAW_BUTTON_PRESS) {
+        take(reinterpret_cast<const xcb_input_raw_button_press_event_t&>(*event));
+      }
+    }
+  }
+
+  /// It goes on to the window that has the keyboard by then.
+  void take(const xcb_input_key_press_event_t& key) {
+    if (!devices_.isForPrograms(key.sourceid) && !isModifier(key.detail)) bringHome();
+    xcb_input_xi_allow_events(x_, XCB_CURRENT_TIME, key.deviceid, XCB_INPUT_EVENT_MODE_REPLAY_DEVICE, 0, XCB_NONE);
+    x_.synchronise();
+  }
+
+  /// Who clicks into the window wants to be there.
+  void take(const xcb_input_raw_button_press_event_t& button) {
+    constexpr uint32_t wheel = 4;
+    if (!window_ || button.detail >= wheel || devices_.isForPrograms(button.sourceid)) return;
+    const auto pointer = X11_ASK(x_, query_pointer, x_.root());
+    if (pointer && pointer->child == X11::outermost(x_, {window_}).front()) forget();
+  }
+
+  /// It may begin a shortcut that leads elsewhere.
+  bool isModifier(uint32_t key) {
+    const auto all = X11_ASK(x_, get_modifier_mapping);
+    if (!all) return false;
+    const xcb_keycode_t* first = xcb_get_modifier_mapping_keycodes(all.get());
+    return std::count(first, first + xcb_get_modifier_mapping_keycodes_length(all.get()), key) > 0;
+  }
+
+  void forget() {
+    hold(false);
+    window_ = 0;
+  }
+
+  void bringHome() {
+    const xcb_window_t window = window_;
+    if (!window) return;
+    forget();
+    if (raiseWindow(home_) == Code::gone) return;
+    // The manager calls it active a moment before it has the keyboard.
+    const auto isAway = [&] {
+      const auto now = X11_ASK(x_, get_input_focus);
+      if (!now || now->focus <= XCB_INPUT_FOCUS_POINTER_ROOT) return false;
+      const std::vector<xcb_window_t> frames = X11::outermost(x_, {now->focus, window});
+      return frames[0] != frames[1];
+    };
+    if (!Base::within(0.5, 0.002, isAway)) {
+      xcb_set_input_focus(x_, XCB_INPUT_FOCUS_PARENT, home_, XCB_CURRENT_TIME);
+    }
+  }
+
+  X11::Connection& x_;
+  const int orders_;
+  X11::Devices devices_;
+  xcb_window_t window_ = 0, home_ = 0;
+};
+
+}  // namespace
+
+void keepKeys(int orders) {
+  const std::shared_ptr<X11::Connection> x = X11::Connection::open();
+  if (x && x->has(xcb_input_id)) Keeper(*x, orders).run();
+}
+
+}  // namespace Desktop
