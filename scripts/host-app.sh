@@ -35,6 +35,7 @@ mkdir -p "$(dirname "$app")"
 new="$app.new"
 rm -rf "$new"
 scripts/make-app "build/$preset/bin" "$new"
+sync -f "$new"  # before the old one goes: a power cut could leave neither
 rm -rf "$app"
 mv "$new" "$app"
 if [ -d "$earlier" ] && [ ! -L "$earlier" ]; then rm -rf "$earlier" && ln -s "$app" "$earlier"; fi  # a host may start from there

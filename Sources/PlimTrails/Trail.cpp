@@ -51,6 +51,7 @@ BASE_FIELDS(TrailCheck) {
   field("text", it.text);
   field("role", it.role);
   field("exact", it.exact);
+  field("whole", it.whole, Base::mayBeMissing);
 }
 
 BASE_FIELDS(TrailRuns) {
@@ -138,7 +139,9 @@ bool TrailCheck::usable() const { return (text && !text->empty()) || (role && !r
 
 bool TrailCheck::passes(const TrailNode& node) const {
   auto holds = [this](const std::string& words) {
-    return exact ? words == *text : Base::containsIgnoringCase(words, *text);
+    if (exact) return words == *text;
+    return whole ? Base::sameIgnoringCase(Base::trimmed(words), Base::trimmed(*text))
+                 : Base::containsIgnoringCase(words, *text);
   };
   const bool fitsRole = !role || role->empty() || node.role == *role;
   if (fitsRole && (!text || text->empty() || holds(node.label) || holds(node.value.value_or("")) ||

@@ -83,6 +83,8 @@ struct TrailCheck {
   std::optional<std::string> text;
   std::optional<std::string> role;
   bool exact = false;  ///< the text is the whole label, value or identifier
+  bool whole =
+      false;  ///< the same in any case, as it was when the trail was kept: "Saved" does not show in "Not saved"
 
   /// Whether it asks for anything.
   bool usable() const;

@@ -162,6 +162,8 @@ std::variant<Trail, TrailRefusal> TrailRecorder::keep(const Wish& wish, const st
                         "the check does not pass on the screen now; a trail is kept only when its result shows"};
   }
 
+  TrailCheck whole = wish.check.filled(wish.params);
+  whole.whole = true;
   Trail trail{.name = wish.name, .about = wish.about, .check = wish.check.marked(wish.params), .kept = at};
   try {
     for (size_t i = first; i < deeds_.size(); i++) {
@@ -170,6 +172,7 @@ std::variant<Trail, TrailRefusal> TrailRecorder::keep(const Wish& wish, const st
   } catch (const TrailRefusal& refusal) {
     return refusal;
   }
+  trail.check.whole = whole.passes(*screen);
   markChosen(trail.steps, wish.params);
   for (const auto& [name, text] : wish.params) {
     const std::string mark = TrailParams::mark(name);

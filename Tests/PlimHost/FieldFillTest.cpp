@@ -127,6 +127,15 @@ TEST_F(FieldFillTest, TakesThePlaceOfWhatAPageHolds) {
   }
 }
 
+TEST_F(FieldFillTest, TakesNothingOfADocument) {
+  TestApp app = TestApp::own("QtFields");
+  bringToFront(app);
+  gate->open();
+  focus("Notes");
+  EXPECT_THAT(saidOf("shop", true), StartsWith("아이디를 넣었어요"));
+  EXPECT_THAT(value(id(app, "AXTextArea", "Notes")), testing::HasSubstr("one\ntwo"));
+}
+
 TEST_F(FieldFillTest, TypesNoPasswordWhereItShows) {
   TestApp app = TestApp::own("QtFields");
   bringToFront(app);

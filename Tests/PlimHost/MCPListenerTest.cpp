@@ -25,6 +25,17 @@ TEST(MCPListener, MakesATokenOnceAndTakesThePersonsOwn) {
               testing::ThrowsMessage<std::runtime_error>("The file " + made.file.string() + " holds no token."));
 }
 
+/// A power cut can leave such a file, and no caller can send that.
+TEST(MCPListener, MakesANewTokenInPlaceOfADamagedOne) {
+  const Base::Path file = PlimCore::PlimFolder::path() / "damaged-token";
+  for (const std::string& left : {std::string(64, '\0'), "0123456789abcdef" + std::string(48, '\0')}) {
+    Base::writeFile(file, left);
+    const std::string made = MCPListener::token("damaged-token").token;
+    EXPECT_THAT(made, testing::MatchesRegex("[0-9a-f]{64}"));
+    EXPECT_EQ(Base::readFile(file), made);
+  }
+}
+
 struct SignInDoor : PlimMCP::HTTPDoor {
   PlimMCP::HTTPResponse respond(const PlimMCP::HTTPRequest& request) const override {
     PlimMCP::HTTPResponse response = PlimMCP::HTTPResponse::text(request.path == "/refused" ? 401 : 200, "answer");

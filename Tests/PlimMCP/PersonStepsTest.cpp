@@ -187,7 +187,8 @@ TEST_F(PersonSteps, APasswordGoesInForItsOwnAccount) {
   press(2);
   observer.first = {{FieldFocus::password, 0}};
   observer.account = PlimCore::AccountShown::fixed;
-  EXPECT_THAT(call("sign_in", R"({"app":"org.app"})"), StartsWith("other_account: "));
+  EXPECT_THAT(call("sign_in", R"({"app":"org.app"})"),
+              AllOf(StartsWith("other_account: "), HasSubstr("ask the person to sign in")));
   EXPECT_THAT(typed(), ElementsAre());
   observer.account = PlimCore::AccountShown::other;
   call("sign_in", R"({"app":"org.app"})");
@@ -239,6 +240,24 @@ TEST_F(PersonSteps, ARefusedLoginStandsInNobodysWay) {
   const auto value = PlimCore::VaultValue::of(*vault->value("shop"));
   EXPECT_EQ(value.main, "right");
   EXPECT_THAT(value.previous, ElementsAre("pass-shop"));
+}
+
+/// A security key, or a number on a phone.
+TEST_F(PersonSteps, WhatASiteWantsBesideTheKeptLoginIsHandedOver) {
+  keepLogin("shop");
+  keepLogin("mail", "https://mail.example");
+  const char *handOver = R"({"app":"plim.browser/m1","kind":"sign_in"})", *signIn = R"({"app":"plim.browser/m1"})";
+  EXPECT_THAT(call("hand_over", handOver), StartsWith("use_sign_in: "));
+  observer.first = {{FieldFocus::other, {}}};
+  EXPECT_THAT(call("sign_in", signIn), AllOf(StartsWith("no_field: "), HasSubstr("hand_over with kind sign_in")));
+  EXPECT_THAT(call("hand_over", handOver), Not(StartsWith("use_sign_in: ")));
+
+  session.sink.landing = page("https://mail.example");
+  EXPECT_THAT(call("hand_over", handOver), StartsWith("use_sign_in: "));
+  observer.first = {{FieldFocus::text, 0}};
+  press(2);
+  EXPECT_THAT(call("sign_in", signIn), HasSubstr(R"("signed_in":"mail")"));
+  EXPECT_THAT(call("hand_over", handOver), Not(StartsWith("use_sign_in: ")));
 }
 
 TEST_F(PersonSteps, WhatIsGivenReplacesWhatTheFieldHolds) {

@@ -442,6 +442,17 @@ TEST_F(Recorder, TheCheckOfATrailFollowsItsParameters) {
   }
 }
 
+TEST_F(Recorder, ACheckThatWasAllThatShowedShowsInNoLongerText) {
+  click("AXButton", "Save");
+  const auto passes = [&](const char* now) { return kept.check.passes(part(1, "AXStaticText", now)); };
+  ASSERT_EQ(keep(1), "kept");
+  EXPECT_TRUE(passes("saved"));
+  EXPECT_FALSE(passes("Not saved"));
+  screen = part(1, "AXStaticText", "Saved at 9:30");
+  ASSERT_EQ(keep(1), "kept");
+  EXPECT_TRUE(passes("Saved at 9:45"));
+}
+
 TEST_F(Recorder, SaysWhyItKeepsNothing) {
   EXPECT_EQ(keep(1), "not_found: no recent action 1; the recent ones are none yet");
   recorder.note({"scroll", {}, {}, {}, {}}, {});

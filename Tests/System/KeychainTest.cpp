@@ -4,12 +4,25 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <csignal>
 
 #include "Base/Random.h"
+
+/// A disk that cannot flush its folders.
+static bool isWeak = false;
+// In place of the system's own.
+extern "C" int fsync(int file) {
+  struct stat about = {};
+  if (isWeak && fstat(file, &about) == 0 && S_ISDIR(about.st_mode)) {
+    errno = EIO;
+    return -1;
+  }
+  return static_cast<int>(syscall(SYS_fsync, file));
+}
 
 namespace System {
 namespace {
@@ -45,6 +58,15 @@ struct KeychainTest : testing::Test {
   const Base::Path file = folder / "some.plim-keychain";
   const Keychain keychain{file};
 };
+
+/// Whoever is told that a value was not kept keeps it elsewhere too.
+TEST_F(KeychainTest, HasKeptWhatStandsThere) {
+  put(keychain, "a", "old");
+  isWeak = true;
+  EXPECT_EQ(status([&] { put(keychain, "a", "new"); }), 0);
+  isWeak = false;
+  EXPECT_EQ(value("a"), "new");
+}
 
 TEST_F(KeychainTest, KeepsSealedForTheUserAlone) {
   EXPECT_TRUE(keychain.items()->empty());

@@ -5,6 +5,8 @@
 #include <unistd.h>
 
 #include "Base/Threads/Monitor.h"
+#include "Fakes/Eventually.h"
+#include "System/Net/Listener.h"
 #include "System/Net/Stream.h"
 #include "System/Processes/Programs.h"
 
@@ -55,6 +57,28 @@ TEST(LocalLine, StopsTheAnswerWhenTheCallerIsGone) {
   begun.wait();
   caller.stop();
   EXPECT_TRUE(stopped.wait(Base::monotonicClock(), Base::monotonicClock().now() + 20));
+}
+
+TEST(LocalLine, OutlivesTheFolderItIsIn) {
+  const Base::Path folder = Base::homeFolder() / "restored", saved = Base::homeFolder() / "saved";
+  const std::string place = folder / "line";
+  Base::makeFolders(folder);
+  const LocalLine line(
+      place, all, [](const Call& call) { return call.bytes; }, silent);
+  const auto answers = [&] {
+    try {
+      return LocalLine::call(place, all, {"a", "here"}) == "here";
+    } catch (const NetError&) {
+      return false;
+    }
+  };
+  for (int backups = 0; backups < 2; backups++) {  // each brings a socket at which nobody listens
+    std::filesystem::remove_all(saved);
+    std::filesystem::rename(folder, saved);
+    Base::makeFolders(folder);
+    Listener{Base::Path(place)};
+    EXPECT_TRUE(eventually(answers));
+  }
 }
 
 TEST(Programs, AreKnownByTheirFile) {

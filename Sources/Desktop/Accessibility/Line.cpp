@@ -256,6 +256,31 @@ void Line::noteChildren(const Element& parent, const std::vector<Element>& child
     if (!concealed(now)) anew.emplace_back(now, its);
   }
   for (auto& [element, its] : anew) conceal(element, {.place = its.place, .hasParts = its.hasParts});
+  Base::Monitor::Hold hold(monitor_);
+  const auto known = known_.find(parent.program());
+  if (known == known_.end()) return;
+  std::vector<std::pair<Element, size_t>> shown;
+  for (const auto& [element, place] : known->second.passwords) {
+    const bool isHere = place && place->first == parent && place->second < children.size();
+    if (isHere && std::ranges::count(children, element) == 0)
+      shown.emplace_back(children[place->second], place->second);
+  }
+  for (const auto& [element, at] : shown) known->second.passwords.try_emplace(element, std::pair(parent, at));
+}
+
+void Line::notePassword(const Element& element, std::optional<std::pair<Element, size_t>> place) {
+  constexpr size_t most = 1000;
+  Base::Monitor::Hold hold(monitor_);
+  auto& all = known_[element.program()].passwords;
+  if (all.size() >= most) all.clear();
+  auto& its = all[element];
+  if (place) its = std::move(place);
+}
+
+bool Line::wasPassword(const Element& element) const {
+  Base::Monitor::Hold hold(monitor_);
+  const auto found = known_.find(element.program());
+  return found != known_.end() && found->second.passwords.contains(element);
 }
 
 void Line::noteGone(const Element& concealed) {

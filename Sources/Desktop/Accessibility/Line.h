@@ -78,6 +78,11 @@ class Line {
   AllConcealed concealedIn(const std::string& program) const;
   std::vector<std::string> concealing() const;  ///< the programs that have any
 
+  /// A field for a password, of which agents read nothing later either, when it shows what it holds. Unlike with what
+  /// is concealed nothing else in its program is hidden for it. `place`: as that of `Concealed`.
+  void notePassword(const Element& element, std::optional<std::pair<Element, size_t>> place);
+  bool wasPassword(const Element& element) const;
+
   /// A text that is concealed once it has changed in some way, up to a time of the monotonic clock.
   struct Watched {
     std::function<bool(const std::string& text)> isOpen;
@@ -121,6 +126,7 @@ class Line {
     std::optional<std::pair<Element, Element>> active = {};  // a list or sheet, and a part of it
     std::deque<Element> shown = {};
     AllConcealed concealed = {};
+    std::unordered_map<Element, std::optional<std::pair<Element, size_t>>> passwords = {};  // with their places
     std::unordered_map<Element, Watched> watched = {};
   };
 

@@ -169,7 +169,10 @@ class Job : public std::enable_shared_from_this<Job> {
     // A label of a web page is the frame around its words, and often around the field that they name.
     if (it_.role == ATSPI_ROLE_LABEL && inBrowser()) properties.role = "AXGroup";
     if (properties.role == "AXSecureTextField") properties.subrole = properties.role;
-    properties.concealed = conversation_.line().concealed(it_.element);
+    notePassword();
+    properties.concealed = conversation_.line().concealed(it_.element) ||
+                           (isField(properties.role) && properties.role != "AXSecureTextField" &&
+                            conversation_.line().wasPassword(it_.element));
     if (properties.concealed) properties.plainRole = std::exchange(properties.role, "AXSecureTextField");
     if (it_.role == ATSPI_ROLE_TERMINAL) properties.subrole = "AXTerminal";
     it_.shown = isShown();
@@ -205,6 +208,23 @@ class Job : public std::enable_shared_from_this<Job> {
       return askFrame();
     }
     askDetails();
+  }
+
+  /// Its place is asked once: a page may make the field anew to show what is in it.
+  void notePassword() {
+    if (it_.properties.role != "AXSecureTextField" || conversation_.line().wasPassword(it_.element)) return;
+    conversation_.line().notePassword(it_.element, {});
+    conversation_.get(
+        it_.element, Bus::parent, part([](Job& job, Code, GVariant* values) {
+          const std::optional<Element> parent = Values::element(values);
+          if (!parent) return;
+          job.conversation_.ask(
+              job.it_.element, Bus::getIndexInParent, nullptr,
+              [line = &job.conversation_.line(), element = job.it_.element, parent = *parent](Code, GVariant* values) {
+                const auto at = Values::number(values);
+                if (at && *at >= 0) line->notePassword(element, std::pair(parent, static_cast<size_t>(*at)));
+              });
+        }));
   }
 
   void takeWhatHasAPlace() {

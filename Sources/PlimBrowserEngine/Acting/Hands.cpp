@@ -201,6 +201,7 @@ void Hands::click(const Found& element, PlimCore::MouseButton button, int64_t co
         "press again");
   }
   remember(element);
+  tellOfLeft(element.tab);
 }
 
 void Hands::remember(const Found& element) {
@@ -208,9 +209,9 @@ void Hands::remember(const Found& element) {
   clicked_[element.tab] = element.object;
 }
 
-void Hands::forget(const std::string& tab) {
+bool Hands::forget(const std::string& tab) {
   Base::Monitor::Hold hold(monitor_);
-  clicked_.erase(tab);
+  return clicked_.erase(tab) > 0;
 }
 
 void Hands::hover(const Found& element) {
@@ -258,23 +259,22 @@ void Hands::drag(const Found& from, const Found& to) {
   struct Back {
     Tabs& tabs;
     const std::string& session;
+    std::vector<Connection::Step> letGo;  ///< where the drag began; empty once the button is up
     ~Back() {
       try {
+        if (!letGo.empty()) tabs.callAll(session, std::move(letGo));
         tabs.call(session, "Input.setInterceptDrags", {{"enabled", false}});
       } catch (const PlimCore::AgentError&) {
         // The page is gone.
       }
     }
-  } back{tabs_, session};
+  } back{tabs_, session, {mouse("mouseMoved", begin, "left"), mouse("mouseReleased", begin, "left", 1)}};
 
   // Pages follow the pointer from one picture to the next, and look where it rests before they let go.
   constexpr int steps = 5;
   const PressGuard::End pressed =
       play(from, begin, PressGuard::Way::drag, {mouse("mouseMoved", begin), mouse("mousePressed", begin, "left", 1)});
-  if (pressed == PressGuard::End::missed) {
-    tabs_.callAll(session, {mouse("mouseReleased", begin, "left", 1)});
-    throw ElementGone();
-  }
+  if (pressed == PressGuard::End::missed) throw ElementGone();
   constexpr double hold = 0.3;  // seconds; pages that tell a drag from a press or a scroll want up to a quarter
   if (reader_.run(from.object, Scripts::isHeld) == JSON(true)) Base::pause(Base::monotonicClock(), hold);
   for (int i = 1; i <= steps + 1; i++) {
@@ -297,6 +297,7 @@ void Hands::drag(const Found& from, const Found& to) {
     }
   }
   tabs_.callAll(session, {mouse("mouseReleased", end, "left", 1)});
+  back.letGo.clear();
 }
 
 void Hands::setValue(const Found& element, const std::string& value) {
@@ -312,7 +313,11 @@ void Hands::setValue(const Found& element, const std::string& value) {
   }
   tabs_.with(element.tab, [](Tab& it) { it.typed = it.unsent = true; });
   remember(element);
-  if (auto holds = answer.textAt("holds")) checkKept(element, *holds, answer.isTrue("taken"));
+  if (auto holds = answer.textAt("holds")) {
+    checkKept(element, *holds, {.isTaken = answer.isTrue("taken"), .was = answer.textAt("was").value_or("")});
+  }
+  tellOfLeft(element.tab);
+  watchLeaving(element.tab, element.object);
   try {
     if (reader_.run(element.object, Scripts::isOpen) != JSON(true)) return;
     tabs_.note(
@@ -323,7 +328,48 @@ void Hands::setValue(const Found& element, const std::string& value) {
   }
 }
 
-void Hands::checkKept(const Found& element, const std::string& value, bool isTaken) {
+void Hands::watchLeaving(const std::string& tab, const PageObject& field) {
+  if (PlimCore::HiddenInput::current.get()) return;
+  try {
+    if (reader_.run(field, Scripts::watchLeaving) != JSON(true)) return;
+  } catch (const CallRefused&) {
+    return;  // its page went on
+  }
+  Base::Monitor::Hold hold(monitor_);
+  filled_[tab].push_back(field);
+}
+
+void Hands::tellOfLeft(const std::string& tab) {
+  std::vector<PageObject> fields;
+  {
+    Base::Monitor::Hold hold(monitor_);
+    if (auto found = filled_.extract(tab)) fields = std::move(found.mapped());
+  }
+  std::erase_if(fields, [&](const PageObject& field) {
+    try {
+      const JSON left = reader_.run(field, Scripts::left);
+      if (!left.object()) return false;
+      const std::string held = left.textAt("held").value_or(""), now = left.textAt("now").value_or("");
+      if (PlimCore::FieldText::says(now, held)) return true;
+      const std::optional<PlimCore::AXNode> node = reader_.describe(tab, field);
+      if (!node || node->role == "AXSecureTextField") return true;
+      const auto quoted = [](const std::string& text) {
+        constexpr size_t most = 80;
+        return text.empty() ? "nothing" : "\"" + Base::shortened(PlimCore::FieldText::plain(text), most) + "\"";
+      };
+      tabs_.note(tab, "when the field " + quoted(node->label) + " was left its page changed " + quoted(held) + " to " +
+                          quoted(now));
+    } catch (const CallRefused&) {
+      // Its page went on.
+    }
+    return true;
+  });
+  Base::Monitor::Hold hold(monitor_);
+  std::vector<PageObject>& still = filled_[tab];
+  still.insert(still.begin(), fields.begin(), fields.end());
+}
+
+void Hands::checkKept(const Found& element, const std::string& value, const Set& set) {
   constexpr double longest = 0.5, step = 0.03;  // seconds that a page may take to write a value in its own way
   const Base::Clock& clock = Base::monotonicClock();
   const double end = clock.now() + longest;
@@ -340,7 +386,14 @@ void Hands::checkKept(const Found& element, const std::string& value, bool isTak
   } catch (const CallRefused&) {
     return;  // its page went on
   }
-  if (isTaken && held.empty()) {
+  if (!isHidden && !set.was.empty() && held == set.was && !set.isTried &&
+      std::ranges::all_of(value, [](char it) { return PageKey::typing(it).has_value(); }) &&
+      reader_.run(element.object, Scripts::selectAll) == JSON(true)) {
+    // Some fields take a number from the keys alone.
+    pressAll(element.object, tabs_.at(element.tab).session, value);
+    return checkKept(element, value, {.isTaken = false, .was = set.was, .isTried = true});
+  }
+  if (set.isTaken && held.empty()) {
     return tabs_.note(element.tab, "the page took the value and emptied the field; look at what it made of it");
   }
   constexpr size_t most = 200;
@@ -365,15 +418,22 @@ void Hands::type(const std::string& tab, const std::string& text) {
   tell(tab, Pointer::Kind::type, static_cast<int64_t>(Base::characters(text)));
   checkClicked(tab, focused(tab));
   insert(tab, text);
+  tellOfLeft(tab);
+  if (const std::optional<PageObject> field = reader_.focused(tab)) watchLeaving(tab, *field);
 }
 
-PageObject Hands::focused(const std::string& tab) {
+std::optional<PageObject> Hands::awaitFocus(const std::string& tab) {
   constexpr double patience = 0.3, step = 0.01;  // seconds
   const Base::Clock& clock = Base::monotonicClock();
   const double end = clock.now() + patience;
   do {
-    if (std::optional<PageObject> field = reader_.focused(tab)) return *field;
+    if (std::optional<PageObject> field = reader_.focused(tab)) return field;
   } while (clock.now() < end && Base::pause(clock, step));
+  return std::nullopt;
+}
+
+PageObject Hands::focused(const std::string& tab) {
+  if (std::optional<PageObject> field = awaitFocus(tab)) return *field;
   throw BrowserRefused("nothing in the page has the keyboard; click the field first");
 }
 
@@ -416,6 +476,10 @@ void Hands::insert(const std::string& tab, const std::string& text) {
     // A full part passes the keyboard on, and the next one may take a blank for a zero.
     if (takes == "parts") std::erase(keys, ' ');
     return pressAll(field, page, keys);
+  }
+  const bool isIndented = text.find("\n ") != text.npos || text.find("\n\t") != text.npos;
+  if (isIndented && !PlimCore::HiddenInput::current.get() && reader_.run(field, Scripts::paste, {text}) == JSON(true)) {
+    return;
   }
   for (size_t at = 0; at <= text.size();) {
     const size_t end = std::min(text.find_first_of("\n\t", at), text.size());
@@ -529,13 +593,15 @@ bool Hands::goThroughHistory(const std::string& session, const PlimCore::KeyComb
 void Hands::key(const std::string& tab, const PlimCore::KeyCombo& combo) {
   const std::string session = tabs_.at(tab).session;
   tell(tab, Pointer::Kind::key, 1);
-  forget(tab);
+  const bool isAfterClick = forget(tab);
   if (goThroughHistory(session, combo)) return;
+  if (isAfterClick) awaitFocus(tab);  // a field that a press opens has the keyboard a moment later
   const PlimCore::KeyCombo spelled = combo.spelled();
   if (PlimCore::keyName(spelled.key) == "return" && !modifiersOf(spelled)) {
     if (const std::optional<PageObject> field = reader_.focused(tab)) reader_.run(*field, Scripts::offers, {false});
   }
   press(session, PlimCore::keyName(spelled.key), modifiersOf(spelled));
+  tellOfLeft(tab);
 }
 
 void Hands::attach(const PageObject& field, const std::vector<std::string>& paths) {

@@ -42,7 +42,8 @@ class Hands {
   void insert(const std::string& tab, const std::string& text);
   void press(const std::string& tab, const std::string& key) { press(tabs_.at(tab).session, key, 0); }
   /// The person or a sign-in has moved the keyboard: it need not be in the field that an agent clicked.
-  void forget(const std::string& tab);
+  /// True when one had been clicked and no key pressed since.
+  bool forget(const std::string& tab);
   void attach(const PageObject& field, const std::vector<std::string>& paths);
 
   /// An event of the browser: a drag that the page has begun.
@@ -91,8 +92,18 @@ class Hands {
   bool putInto(const PageObject& field, const std::string& page, const std::string& text, bool isLast);
   /// What has the keyboard, with a little patience for a page that passes it on.
   PageObject focused(const std::string& tab);
+  std::optional<PageObject> awaitFocus(const std::string& tab);
+  /// How a value was set.
+  struct Set {
+    bool isTaken;          ///< the field held something right after it
+    std::string was;       ///< what it held before
+    bool isTried = false;  ///< as single keys too
+  };
   /// Looks whether the page has kept the value that was set.
-  void checkKept(const Found& element, const std::string& value, bool isTaken);
+  void checkKept(const Found& element, const std::string& value, const Set& set);
+  /// Many pages check a text, or drop it, only when its field is left: the agent hears of that with its next step.
+  void watchLeaving(const std::string& tab, const PageObject& field);
+  void tellOfLeft(const std::string& tab);
   bool goThroughHistory(const std::string& session, const PlimCore::KeyCombo& combo);
 
   Tabs& tabs_;
@@ -100,8 +111,9 @@ class Hands {
   const PlimCore::BrowserPolicy& policy_;
   const Told told_;
   Base::Monitor monitor_;
-  std::map<std::string, Base::JSON> drags_ GUARDED_BY(monitor_);    // what is dragged, by the session
-  std::map<std::string, Typed> typed_ GUARDED_BY(monitor_);         // by the tab
+  std::map<std::string, Base::JSON> drags_ GUARDED_BY(monitor_);                // what is dragged, by the session
+  std::map<std::string, std::vector<PageObject>> filled_ GUARDED_BY(monitor_);  // by the tab, until they are left
+  std::map<std::string, Typed> typed_ GUARDED_BY(monitor_);                     // by the tab
   std::map<std::string, PageObject> clicked_ GUARDED_BY(monitor_);  // the same, as long as no key was pressed since
 };
 

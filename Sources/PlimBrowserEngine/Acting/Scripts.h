@@ -285,6 +285,18 @@ inline constexpr std::string_view hasKeys = R"(function() {
 inline constexpr std::string_view insert = "function(text) {" PLIM_PUT "return put(this, text) }";
 inline constexpr std::string_view insertEach = "async function(text) {" PLIM_PUT "return putEach(this, text) }";
 
+/// Gives an editor of code several lines at once, as a paste does: to each Return it adds blanks of its own. False when
+/// the page did not take them so.
+inline constexpr std::string_view paste = R"(function(text) {
+  const isCode = /mono|courier|consolas|menlo/i.test(getComputedStyle(this).fontFamily) &&
+    (this.isContentEditable || this.editContext || this.nodeName === 'TEXTAREA') &&
+    this.getAttribute('aria-multiline') !== 'false';  // a terminal runs them one by one
+  if (!isCode || this.getRootNode().activeElement !== this) return false;
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', text);
+  return !this.dispatchEvent(new ClipboardEvent('paste', {clipboardData, bubbles: true, cancelable: true, composed: true}));
+})";
+
 /// The element that takes a value for another one, for the scripts below: a label stands for its field, and a group
 /// that shows a date in parts for the one it keeps out of sight.
 #define PLIM_FIELD \
@@ -358,6 +370,14 @@ inline constexpr std::string_view setValue = R"(async function(value, sign) {)" 
     tell();
     return {holds};
   }
+  if (e.editContext) {  // an editor that draws its text by itself; see `paste`
+    const told = {bubbles: true, cancelable: true, composed: true}, clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', value);
+    const select = new KeyboardEvent('keydown', {key: 'a', code: 'KeyA', keyCode: 65, which: 65, ctrlKey: true, ...told});
+    const isTaken = isIn(e) && value && !e.dispatchEvent(select) &&
+      !e.dispatchEvent(new ClipboardEvent('paste', {clipboardData, ...told}));
+    return isTaken ? {} : {no: 'its page draws the text by itself; select it and type'};
+  }
   if (!e.select && !e.isContentEditable) return {no: 'it takes no value'};
   const select = () => {
     if (!isIn(e)) e.focus();
@@ -372,10 +392,36 @@ inline constexpr std::string_view setValue = R"(async function(value, sign) {)" 
     if (!isIn(e) && !select()) return elsewhere;
   }
   const isEmpty = (e.select ? e.value : e.textContent) === '';
+  const was = e.select ? e.value : '';
   if ((value || !isEmpty) && !put(e, value)) return elsewhere;
+  const lines = e.isContentEditable ? value.split('\n') : [];
+  if (lines.length > 1) {
+    await pause(50);
+    // Some editors make one paragraph of all lines, and several when they are told of each.
+    const all = e.firstElementChild;
+    const isOne = e.children.length === 1 && all.innerText.trim().includes('\n') && !all.querySelector('p,div,li');
+    const told = {bubbles: true, cancelable: true, composed: true, inputType: 'insertParagraph'};
+    for (let i = 0; isOne && i < lines.length; i++) {
+      if (i === 0 ? !select() : !isIn(e)) return elsewhere;
+      if (i > 0 && e.dispatchEvent(new InputEvent('beforeinput', told))) document.execCommand('insertParagraph');
+      await pause(i === 0 ? 50 : 5);
+      if ((lines[i] || i === 0) && !put(e, lines[i])) return elsewhere;
+    }
+  }
   const taken = e.select && e.value !== '';
-  if (e.select) e.dispatchEvent(new Event('change', {bubbles: true}));  // as leaving the field would
-  return {holds: value, taken};
+  if (e.select) {
+    press(e, 'keyup', 'Unidentified', 229);  // as phones tell of a text, for pages that wait for keys
+    e.dispatchEvent(new Event('change', {bubbles: true}));  // as leaving the field would
+    // When it is left the browser tells of the same change again.
+    const said = e.value;
+    const hush = event => {
+      if (!event.isTrusted) return;
+      e.removeEventListener('change', hush, true);
+      if (e.value === said) event.stopImmediatePropagation();
+    };
+    e.addEventListener('change', hush, true);
+  }
+  return {holds: value, taken, was};
 })";
 
 /// What the element holds; nothing when it is gone.
@@ -384,6 +430,45 @@ inline constexpr std::string_view holding = R"(function() {)" PLIM_FIELD R"(
   if (!e || !e.isConnected) return null;
   if (e.tagName === 'SELECT') return e.selectedOptions[0] ? e.selectedOptions[0].text : '';
   return e.value === undefined ? e.innerText : String(e.value);
+})";
+
+/// Remembers what a field for text holds, for `left`: many pages change it when it is left.
+inline constexpr std::string_view watchLeaving = R"(function() {)" PLIM_FIELD R"(
+  const e = fieldOf(this);
+  if (!e || !e.select || e.type === 'password' || !e.value) return false;
+  const isWatched = e.plimHeld !== undefined;
+  e.plimHeld = e.value;
+  if (isWatched) return true;
+  e.addEventListener('focusout', () => {
+    const held = e.plimHeld, ends = ['pointerup', 'keyup'];
+    delete e.plimHeld;
+    let isSeen = false;
+    const look = () => {
+      for (const end of ends) removeEventListener(end, look, true);
+      if (!isSeen) e.plimLeft = {held, now: e.value};
+      isSeen = true;
+    };
+    // Before a press does more than to leave it.
+    for (const end of ends) addEventListener(end, look, true);
+    setTimeout(look, 100);
+  }, {once: true});
+  return true;
+})";
+
+/// What such a field held, and what it held when it had been left; nothing before that.
+inline constexpr std::string_view left = R"(function() {)" PLIM_FIELD R"(
+  const e = fieldOf(this), it = e && e.plimLeft;
+  if (it) delete e.plimLeft;
+  return !e || !e.isConnected ? {} : it || null;
+})";
+
+/// Selects all that a field for text holds.
+inline constexpr std::string_view selectAll = R"(function() {)" PLIM_FIELD R"(
+  const e = fieldOf(this);
+  if (!e || !e.select) return false;
+  e.focus();
+  e.select();
+  return e.getRootNode().activeElement === e;
 })";
 
 /// Whether the page has opened something for the field that was filled: a list, or a panel for a date or time. Many
@@ -435,10 +520,14 @@ inline constexpr std::string_view offers = R"(async function(typed) {
     const it = named('aria-activedescendant') || (list && list.querySelector('[role=option]'));
     return it ? plain((it.getAttribute('aria-label') || '') + ' ' + it.textContent) : '';
   };
+  const isOpen = () => {
+    const said = this.getAttribute('aria-expanded');  // a field within its list does not say so
+    return said ? said === 'true' : !!(named('aria-controls') || named('aria-owns'));
+  };
   const longest = 1500, opening = typed ? 400 : 0, begin = performance.now();
   for (let past = 0; past < longest; past = performance.now() - begin) {
     if (first().includes(plain(this.value))) return;
-    if (this.getAttribute('aria-expanded') !== 'true' && past >= opening) return;
+    if (!isOpen() && past >= opening) return;
     await new Promise(done => setTimeout(done, 30));
   }
 })";

@@ -57,7 +57,9 @@ constexpr std::string_view portrait = R"(function() {
   if (label && !e.getAttribute('aria-label')) all.push(['aria-label', caption(label)]);
   const secret = e.type === 'password' || getComputedStyle(e.nodeType === 1 ? e : e.parentElement || document.body).webkitTextSecurity !== 'none';
   const value = e.value === undefined ? null : String(e.value);
-  return {name: e.nodeName, attributes: all, checked: !!e.checked, secret,
+  // As the outline has it for a box that a page keeps out of sight.
+  const said = e.getClientRects && !e.offsetWidth && !e.offsetHeight && e.getAttribute('aria-checked');
+  return {name: e.nodeName, attributes: all, checked: said ? said === 'true' : !!e.checked, secret,
           value: secret && value ? '\u2022'.repeat(value.length) : value,
           text: e.isContentEditable ? near(e) : (e.tagName === 'SELECT' && e.selectedOptions[0] || e).textContent.slice(0, most)};
 })";
@@ -126,7 +128,7 @@ std::vector<PageElement> likesOf(const PageElement& element, const std::vector<P
 
 std::optional<WebOrigin> PageObject::site() const { return siteOf(address); }
 
-PageTree PageReader::tree(const std::string& tab) {
+PageTree PageReader::tree(const std::string& tab, bool wantsDrawn) {
   const Tab it = tabs_.at(tab);
   const PageDocuments documents = documentsOf(tabs_, it);  // first: what comes meanwhile counts as another
   const JSON::Object wish = {{"computedStyles", PageTree::styles()}};
@@ -149,9 +151,9 @@ PageTree PageReader::tree(const std::string& tab) {
   if (std::optional<PageObject> object = focused(tab)) active = nodeOf(*object);
   std::set<PageNode> secrets = it.secrets;
   secrets.insert(it.given.begin(), it.given.end());
-  PageTree page = PageTree::read(parts, documents, active, secrets);
+  PageTree page = PageTree::read(parts, documents, active, secrets, {}, wantsDrawn);
   if (const SaidRoles said = ask(page.silent); !said.empty()) {
-    page = PageTree::read(parts, documents, active, secrets, said);
+    page = PageTree::read(parts, documents, active, secrets, said, wantsDrawn);
   }
   std::erase_if(secrets, [&](const PageNode& each) { return it.given.contains(each); });
   tabs_.with(tab, [&](Tab& now) { now.secrets.merge(secrets); });

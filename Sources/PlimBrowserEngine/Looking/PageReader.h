@@ -31,6 +31,8 @@ class PageReader {
   PageReader(Tabs& tabs, const PlimCore::BrowserPolicy& policy) : tabs_(tabs), policy_(policy) {}
 
   PlimCore::AXSnapshot read(const std::string& tab);
+  /// The page as it is now, without ids for agents; `wantsDrawn`: with the places of its texts.
+  PageTree tree(const std::string& tab, bool wantsDrawn = false);
   void forget(const std::string& snapshot);
   /// Whether a very large page was read since this was asked last.
   bool tookMuch() { return tookMuch_.exchange(false); }
@@ -81,7 +83,6 @@ class PageReader {
     const PageElement& element() const { return (*page)[index]; }
   };
 
-  PageTree tree(const std::string& tab);
   /// Waits for the viewer of a document that is no page, and tells the agent how to read it.
   bool waitForViewer(const std::string& tab);
   /// Waits for what the scripts of a new page draw, as long as it shows nothing at all. Whether it shows something now.

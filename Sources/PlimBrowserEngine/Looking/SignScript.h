@@ -51,7 +51,18 @@
       row = row.assignedSlot || row.parentNode;
       if (row && row.host && row.nodeType === 11) row = row.host;
     }
-    const all = new Set(row ? gather(row, 300).map(numberOf) : []);
+    const isCell = x => x.nodeType === 1 && (['TD', 'TH'].includes(x.nodeName) ||
+      ['cell', 'gridcell', 'rowheader', 'columnheader'].includes(x.getAttribute('role')));
+    const all = new Set();
+    const take = (x, column) => {
+      let last = 0;
+      for (const number of gather(x, 300).map(numberOf)) {
+        for (const each of [number, Math.imul(last, 31) + number]) all.add((each ^ Math.imul(column, 0x9e3779b1)) >>> 0);
+        last = number;
+      }
+    };
+    if (row) take(row, 0);
+    (row ? Array.from(inside(row)).filter(isCell) : []).forEach((cell, i) => take(cell, i + 1));
     return {name, row: sign.row.filter(word => all.has(word))};
   };
   const saysStill = (e, sign) => {

@@ -31,6 +31,13 @@ void free(const Base::Path& profile, ChromeHost& host, double patience) {
   }
 }
 
+/// Why one that has hardly begun is gone.
+std::string endingOf(const std::optional<System::Exit>& exit) {
+  if (!exit) return "it answers nothing";
+  return (exit->bySignal ? "it ended at once, by signal " : "it ended at once, with status ") +
+         std::to_string(exit->status);
+}
+
 /// What the same program calls itself to sites when a person sees it: they know the profile by that name too.
 std::string nameToSites(std::string_view version) {
   return "Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/" +
@@ -177,9 +184,11 @@ void Chrome::start() {
     made->call("Browser.getVersion", {}, "", policy.browserLaunchTimeout);
     hooks_.started(*made);
   } catch (const PlimCore::AgentError& error) {
+    constexpr double moment = 1;  // between the end of its pipe and its own
+    const std::string why = made->open() ? error.what() : endingOf(child_->wait(System::Limit::in(moment)));
     made.reset();
     end();
-    throw PlimCore::BrowserUnavailable("the plim browser did not start: " + std::string(error.what()));
+    throw PlimCore::BrowserUnavailable("the plim browser did not start: " + why);
   }
   services_.log("started " + program.path + ", process " + std::to_string(child_->pid()));
   Base::Monitor::Hold hold(monitor_);

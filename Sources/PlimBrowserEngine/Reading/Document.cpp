@@ -15,6 +15,13 @@ const JSON::Array& listAt(const JSON* json, std::string_view key) {
 
 int whole(const JSON& json) { return static_cast<int>(json.number().value_or(-1)); }
 
+PlimCore::AXNode::Rect rect(const JSON& json) {
+  const JSON::Array* its = json.array();
+  if (!its || its->size() < 4) return {};
+  auto number = [&](size_t i) { return (*its)[i].number().value_or(0); };
+  return {number(0), number(1), number(2), number(3)};
+}
+
 /// Columns that few elements have are lists of indices, with the values beside them.
 template <class Each>
 void sparse(const JSON* nodes, std::string_view key, size_t count, Each each) {
@@ -36,6 +43,8 @@ Document::Document(const JSON& document, const JSON::Array& strings) : strings_(
   attributes_ = &listAt(nodes, "attributes");
   styles_ = &listAt(layout, "styles");
   bounds_ = &listAt(layout, "bounds");
+  drawn_ = &listAt(layout, "text");
+  lines_ = document["textBoxes"];
   if (const JSON* title = document["title"]) title_ = text(*title);
   if (const JSON* address = document["documentURL"]) address_ = text(*address);
   if (const JSON* frame = document["frameId"]) frame_ = text(*frame);
@@ -115,10 +124,24 @@ std::string_view Document::style(int index, Style style) const {
 
 PlimCore::AXNode::Rect Document::bounds(int index) const {
   const auto layout = static_cast<size_t>(at(index).layout);
-  const JSON::Array* its = layout < bounds_->size() ? (*bounds_)[layout].array() : nullptr;
-  if (!its || its->size() < 4) return {};
-  auto number = [&](size_t i) { return (*its)[i].number().value_or(0); };
-  return {number(0), number(1), number(2), number(3)};
+  return layout < bounds_->size() ? rect((*bounds_)[layout]) : PlimCore::AXNode::Rect();
+}
+
+std::string_view Document::drawn(int index) const {
+  const auto layout = static_cast<size_t>(at(index).layout);
+  return layout < drawn_->size() ? text((*drawn_)[layout]) : std::string_view();
+}
+
+std::vector<Document::Line> Document::lines(int index) const {
+  const JSON::Array &layouts = listAt(lines_, "layoutIndex"), &boxes = listAt(lines_, "bounds"),
+                    &starts = listAt(lines_, "start");
+  std::vector<Line> all;
+  auto its = std::ranges::lower_bound(layouts, at(index).layout, {}, whole);
+  for (; its != layouts.end() && whole(*its) == at(index).layout; ++its) {
+    const auto place = static_cast<size_t>(its - layouts.begin());
+    if (place < boxes.size() && place < starts.size()) all.push_back({whole(starts[place]), rect(boxes[place])});
+  }
+  return all;
 }
 
 /// A snapshot has shadow trees as they are drawn, with what their page puts into them. The nearest one around which

@@ -55,6 +55,14 @@ class Document {
   std::string_view style(int index, Style style) const;
   /// In the document's own points.
   PlimCore::AXNode::Rect bounds(int index) const;
+  /// The words of a text as they are drawn.
+  std::string_view drawn(int index) const;
+  struct Line {
+    int64_t from = 0;  ///< in UTF-16 units of the drawn text
+    PlimCore::AXNode::Rect box;
+  };
+  /// The lines of a text, in the document's own points.
+  std::vector<Line> lines(int index) const;
   /// The element that an id names for another one, which is in its tree: each shadow tree has ids of its own. -1 when
   /// there is none.
   int byID(std::string_view id, int from) const { return nearest(ids_, id, from); }
@@ -76,6 +84,8 @@ class Document {
   const Base::JSON::Array* attributes_;
   const Base::JSON::Array* styles_;
   const Base::JSON::Array* bounds_;
+  const Base::JSON::Array* drawn_;
+  const Base::JSON* lines_;
   std::string_view title_, address_, frame_;
   std::vector<Element> elements_;
   Names ids_, labels_;  // in their order

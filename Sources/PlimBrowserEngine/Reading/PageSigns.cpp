@@ -133,12 +133,27 @@ bool PageSigns::showsChoice(const Document& page, int element) {
   return page.attribute(element, "aria-haspopup") == "listbox";
 }
 
+uint32_t PageSigns::columnOf(int row, int text) const {
+  int cell = text;
+  while (cell >= 0 && page_.at(cell).parent != row) cell = page_.at(cell).parent;
+  if (cell < 0 || !isCell(page_, cell)) return 0;
+  const std::vector<int>& all = page_.at(row).children;
+  return 1 + static_cast<uint32_t>(std::count_if(all.begin(), std::ranges::find(all, cell),
+                                                 [&](int each) { return isCell(page_, each); }));
+}
+
+bool PageSigns::isIn(int element, int text) const {
+  while (text >= 0 && text != element) text = page_.at(text).parent;
+  return text == element;
+}
+
 const PageSigns::Words& PageSigns::wordsOf(int element) {
   auto [found, isNew] = words_.try_emplace(element);
   if (!isNew) return found->second;
   Words& words = found->second;
   gather(element, false, largestRow, words);
-  // "Room 12" is a name, as "12 rooms" is none. Frameworks often put the number into a text of its own.
+  // "Room 12" is a name, as "12 rooms" is none, and as a whole: twelve is something else in another place. Frameworks
+  // often put the number into a text of its own.
   auto holder = [&](size_t i) {
     return page_.at(words[i].text).type == 3 ? page_.at(words[i].text).parent : words[i].text;
   };
@@ -146,8 +161,11 @@ const PageSigns::Words& PageSigns::wordsOf(int element) {
     const bool isLast = i + 1 == words.size() || holder(i + 1) != holder(i);
     if (words[i].weight == counting && isLast && words[i - 1].weight == plain && holder(i - 1) == holder(i)) {
       words[i].weight = naming;
+      words[i].number += words[i - 1].number * 31;
     }
   }
+  constexpr uint32_t apart = 0x9e3779b1;
+  for (Word& each : words) each.number ^= columnOf(element, each.text) * apart;
   return words;
 }
 
@@ -197,7 +215,28 @@ std::shared_ptr<const PageRow> PageSigns::row(int element) {
   return rows_[element] = std::make_shared<const PageRow>(std::move(row));
 }
 
+void PageSigns::findColumn(const Place& alone) {
+  int at = alone.element;
+  for (int16_t up = 1; at >= 0 && page_.at(at).parent >= 0; up++, at = page_.at(at).parent) {
+    if (!isCell(page_, at)) continue;
+    PageRow row;
+    const int line = page_.at(at).parent;
+    for (const Word& each : wordsOf(line)) {
+      const bool isWord = each.weight == plain || each.weight == inControl;  // what is counted changes
+      if (isWord && isIn(alone.element, each.text)) row.own.push_back(each.number);
+    }
+    if (row.own.empty() || wordsOf(line).size() >= largestRow) return;
+    row.first = row.own.size();
+    row.all = row.own;
+    std::ranges::sort(row.all);
+    alone.sign->row = std::make_shared<const PageRow>(std::move(row));
+    alone.sign->up = up;
+    return;
+  }
+}
+
 void PageSigns::findRows(const std::vector<Place>& likes) {
+  if (likes.size() == 1 && !likes.front().isControl) return findColumn(likes.front());
   group_.resize(page_.elements().size());
   counts_.resize(page_.elements().size());
   groups_++;
@@ -220,9 +259,10 @@ void PageSigns::findRows(const std::vector<Place>& likes) {
       const std::shared_ptr<const PageRow> its = row(at);
       if (!its) continue;
       // One that says by itself which row it is in is known by its name.
-      const bool saysIt = isAlone && std::ranges::any_of(wordsOf(each.element), [&](const Word& word) {
-                            return std::ranges::find(its->own, word.number) != its->own.end();
-                          });
+      const bool saysIt =
+          isAlone && std::ranges::any_of(wordsOf(at), [&](const Word& word) {
+            return isIn(each.element, word.text) && std::ranges::find(its->own, word.number) != its->own.end();
+          });
       if (saysIt) break;
       each.sign->row = its;
       each.sign->up = up;

@@ -64,8 +64,14 @@ class PageSigns {
   using Words = std::vector<Word>;
 
   void gather(int element, bool isSoft, size_t most, Words& words) const;
+  /// Of a line of a table: the column that a text of it is in, from 1, or else 0.
+  uint32_t columnOf(int row, int text) const;
+  bool isIn(int element, int text) const;
+  /// As they tell a row: those in its cells are others than the same ones in another column.
   const Words& wordsOf(int element);
   std::shared_ptr<const PageRow> row(int element);
+  /// What stands in one cell alone means that column: in another one it says something else.
+  void findColumn(const Place& alone);
 
   const Document& page_;
   std::vector<int> group_, counts_;  // of each element: the group counted last, and how many of it are inside

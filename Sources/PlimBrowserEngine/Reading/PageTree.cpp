@@ -19,14 +19,23 @@ namespace {
 using PlimCore::AXNode;
 using Rect = AXNode::Rect;
 
-constexpr int deepest = 400;           // a page can nest without an end
-constexpr size_t mostNodes = 200'000;  // of one page
-constexpr size_t longestName = 400;    // bytes
+constexpr int deepest = 400;            // a page can nest without an end
+constexpr size_t mostNodes = 200'000;   // of one page
+constexpr size_t longestName = 400;     // bytes
+constexpr size_t longestSaid = 4'000;   // bytes of a title, or of what a page calls an element
+constexpr size_t mostText = 3'000'000;  // bytes of one page
 constexpr std::string_view press = "AXPress";
+
+/// The text, or whole words from its beginning: nobody knows half a secret for one.
+std::string_view beginning(std::string_view text, size_t most) {
+  if (text.size() <= most) return text;
+  const size_t end = text.find_last_of(" \t\n", most);
+  return text.substr(0, end == text.npos ? 0 : end);
+}
 
 std::string collapsed(std::string_view text) {
   std::string out;
-  appendFlowing(out, text);
+  appendFlowing(out, beginning(text, longestSaid));
   if (out.ends_with(' ')) out.pop_back();
   return out;
 }
@@ -86,8 +95,14 @@ double alphaOf(std::string_view color) {
 class Builder {
  public:
   Builder(const std::vector<PagePart>& parts, const PageDocuments& shown, const PageNode& focused,
-          std::set<PageNode>& secrets, const SaidRoles& said, PageTree& tree)
-      : parts_(parts), shown_(shown), focused_(focused), secrets_(secrets), said_(said), tree_(tree) {
+          std::set<PageNode>& secrets, const SaidRoles& said, bool wantsDrawn, PageTree& tree)
+      : parts_(parts),
+        shown_(shown),
+        focused_(focused),
+        secrets_(secrets),
+        said_(said),
+        wantsDrawn_(wantsDrawn),
+        tree_(tree) {
     for (const PagePart& part : parts) {
       std::vector<Document>& documents = documents_.emplace_back();
       const Base::JSON* strings = part.snapshot["strings"];
@@ -131,12 +146,25 @@ class Builder {
     around.scrolls = false;
     around.document = shownIn(page);
     if (page.elements().empty()) return {};
+    if (wantsDrawn_) addDrawn(page, around);
     const Place at{part, page};
     for (size_t i = 0; i < page.elements().size() && !around.inert; i++)
       around.inert = isModal(at, static_cast<int>(i));
     TextFlow out(found_);
     children(at, 0, around, out);
     return out.take();
+  }
+
+  void addDrawn(const Document& page, const Surroundings& around) {
+    for (DrawnText& each : DrawnText::in(page)) {
+      for (DrawnText::Piece& piece : each.pieces) piece.box = onPage(piece.box, around);
+      tree_.drawn.push_back(std::move(each));
+    }
+  }
+
+  static Rect onPage(const Rect& box, const Surroundings& around) {
+    return {box.x * around.scale + around.x, box.y * around.scale + around.y, box.width * around.scale,
+            box.height * around.scale};
   }
 
   /// A dialog that lets nobody reach what lies around it.
@@ -197,8 +225,9 @@ class Builder {
     const bool sees = page.style(index, Document::opacity) != "0";
     // People see what stands in for a field that its page made transparent.
     if (!sees && !hasStandIn(page, index)) around.clear = true;
-    if (clips && (box.width <= 1 || box.height <= 1) && !hasStandIn(page, index) && !wrapsStandIn(page, index))
-      around.hidden = true;
+    // Editors that draw their text themselves keep what has the keyboard very small.
+    const bool isSmall = box.width <= 1 || box.height <= 1, isActive = nameAt(at, index) == focused_;
+    if (clips && isSmall && !isActive && !hasStandIn(page, index) && !wrapsStandIn(page, index)) around.hidden = true;
     if (overflow == "auto" || overflow == "scroll") around.scrolls = true;
     if (page.attribute(index, "disabled") || page.attribute(index, "aria-disabled") == "true") around.disabled = true;
     if (page.attribute(index, "inert")) around.inert = true;
@@ -232,7 +261,8 @@ class Builder {
     const std::string_view visibility = at.page.style(index, Document::visibility);
     if (visibility == "hidden" || visibility == "collapse") return false;
     const Rect box = at.page.bounds(index);
-    return around.scrolls || (box.x + box.width > 0 && box.y + box.height > 0);
+    const double edge = hasStandIn(at.page, index) ? -2 : 0;  // the usual way to hide such a box moves it by a point
+    return around.scrolls || (box.x + box.width > edge && box.y + box.height > edge);
   }
 
   void text(const Place& at, int index, const Surroundings& around, TextFlow& out) {
@@ -248,15 +278,16 @@ class Builder {
     const bool painted =
         parent >= 0 && at.page.at(parent).layout >= 0 && at.page.style(parent, Document::backgroundClip) == "text";
     if (clear && !painted) return;
-    AXNode node{.role = "AXStaticText", .label = std::string(it.text)};
+    const std::string_view words = beginning(it.text, mostText - text_);
+    text_ += words.size();
+    if (words.size() < it.text.size()) tree_.truncated = true;
+    AXNode node{.role = "AXStaticText", .label = std::string(words)};
     place(node, at, index, around);
     out.text(std::move(node), asWritten);
   }
 
   void place(AXNode& node, const Place& at, int index, const Surroundings& around) {
-    const Rect box = at.page.bounds(index);
-    node.frame = Rect{box.x * around.scale + around.x, box.y * around.scale + around.y, box.width * around.scale,
-                      box.height * around.scale};
+    node.frame = onPage(at.page.bounds(index), around);
     node.focused = nameAt(at, index) == focused_;
     note(node, at, index, around);
   }
@@ -311,6 +342,10 @@ class Builder {
     const bool isSign = isNamedByContents(node.role) && !node.label.empty() && holdsOnlyText(node.children) &&
                         std::ranges::none_of(node.children, [](const AXNode& it) { return saysSomething(it.label); });
     if (isNamed || isSign) node.children.clear();
+    if (isSignCell(page, index, node)) {
+      node.role = page.attribute(index, "aria-checked") ? "AXCheckBox" : "AXButton";
+      node.value = valueOf(at, index, node.role);
+    }
     const bool isNothing = node.label.empty() && !node.value && node.children.empty() && !node.focused &&
                            (node.frame->width <= 0 || node.frame->height <= 0);
     if (isNothing) return;
@@ -318,6 +353,14 @@ class Builder {
       return out.link(std::move(node), inside);
     }
     out.push(std::move(node));
+  }
+
+  /// A cell with a sign alone that can be clicked, as a tick or the cross that deletes its row.
+  static bool isSignCell(const Document& page, int index, const AXNode& node) {
+    return node.role == "AXCell" && node.label.empty() && page.at(index).clickable && !node.children.empty() &&
+           std::ranges::all_of(node.children, [](const AXNode& it) {
+             return it.role == "AXImage" && it.label.empty() && it.children.empty();
+           });
   }
 
   /// An object that shows a page, as a frame does.
@@ -497,12 +540,15 @@ class Builder {
   std::optional<std::string> valueOf(const Place& at, int index, std::string_view role) {
     const Document& page = at.page;
     const Document::Element& it = page.at(index);
-    const std::string_view field = it.value.value_or("");
+    const std::string_view field = beginning(it.value.value_or(""), mostText);
     if (role == "AXSecureTextField") return field.empty() && (it.value || words(at, index, false).empty()) ? "" : "•";
     if (role == "AXCheckBox" || role == "AXRadioButton" || role == "AXSwitch") {
       const std::optional<std::string_view> said = page.attribute(index, "aria-checked");
-      if (it.name != "INPUT" && said == "mixed") return "2";
-      return it.checked || (it.name != "INPUT" && said == "true") ? "1" : "0";
+      // Where a page draws the control itself, the box that it keeps out of sight need not know.
+      const Rect box = page.bounds(index);
+      const bool isDrawn = it.name != "INPUT" || (said && box.width <= 0 && box.height <= 0);
+      if (isDrawn && said == "mixed") return "2";
+      return (isDrawn && said ? *said == "true" : it.checked) ? "1" : "0";
     }
     if (role == "AXButton") {
       if (auto pressed = page.attribute(index, "aria-pressed")) return *pressed == "true" ? "1" : "0";
@@ -700,9 +746,11 @@ class Builder {
   const PageNode& focused_;
   std::set<PageNode>& secrets_;
   const SaidRoles& said_;
+  const bool wantsDrawn_;
   PageTree& tree_;
   std::vector<std::vector<Document>> documents_;  // of each part
   std::vector<PageElement> found_;
+  size_t text_ = 0;          // bytes of it so far
   std::vector<Call> calls_;  // how the tree's elements are called
 };
 
@@ -724,9 +772,9 @@ Base::JSON::Array PageTree::styles() {
 }
 
 PageTree PageTree::read(const std::vector<PagePart>& parts, const PageDocuments& documents, const PageNode& focused,
-                        std::set<PageNode>& secrets, const SaidRoles& said) {
+                        std::set<PageNode>& secrets, const SaidRoles& said, bool wantsDrawn) {
   PageTree tree;
-  Builder(parts, documents, focused, secrets, said, tree).build();
+  Builder(parts, documents, focused, secrets, said, wantsDrawn, tree).build();
   return tree;
 }
 

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "Base/JSON/JSON.h"
+#include "PlimBrowserEngine/Reading/DrawnText.h"
 #include "PlimBrowserEngine/Reading/PageSigns.h"
 #include "PlimCore/Outline/AXNode.h"
 
@@ -66,12 +67,13 @@ struct PageTree {
   std::string title;
   bool truncated = false;
   std::vector<PageNode> silent;  ///< elements of the page's own making that may have told the browser what they are
+  std::vector<DrawnText> drawn;  ///< all texts with their places on the page, when these are wanted
 
   static Base::JSON::Array styles();
 
   /// `secrets` are the fields that held a password once; those found now are added.
   static PageTree read(const std::vector<PagePart>& parts, const PageDocuments& documents, const PageNode& focused,
-                       std::set<PageNode>& secrets, const SaidRoles& said = {});
+                       std::set<PageNode>& secrets, const SaidRoles& said = {}, bool wantsDrawn = false);
 };
 
 }  // namespace PlimBrowserEngine

@@ -148,7 +148,7 @@ void HandOver::finished(const Block& block, const std::string& tab) {
   {
     Base::Monitor::Hold hold(monitor_);
     forget(handedOver(block, tab));
-    done_.push_back({handedOver(block, tab), Base::systemWallClock().since1970()});
+    done_.push_back({handedOver(block, tab), Base::monotonicClock().now()});
   }
   try {
     services_.tabs.settle(tab);  // what they did last may have begun another page
@@ -175,7 +175,7 @@ bool HandOver::justDid(const Block& block, const std::string& tab) {
 
 /// True when the person did it lately. What is longer ago goes too.
 bool HandOver::forget(const BlockRule::HandedOver& what) {
-  const double since = Base::systemWallClock().since1970() - services_.policy.browserHandOverQuiet;
+  const double since = Base::monotonicClock().now() - services_.policy.browserHandOverQuiet;
   std::erase_if(done_, [&](const Done& each) { return each.at <= since; });
   return std::erase_if(done_, [&](const Done& each) { return BlockRule::isSame(each.what, what); }) > 0;
 }

@@ -50,7 +50,7 @@ struct Tab {
   std::string owner;    ///< the agent that it was made for: see Actor::identity
   std::string who;      ///< its name
   int64_t used = 0;     ///< larger for a later use
-  double usedAt = 0;    ///< seconds since 1970
+  double usedAt = 0;    ///< on the monotonic clock: a wrong calendar or a sleep is no time without a use
   bool typed = false;   ///< something was typed into it
   bool unsent = false;  ///< into the page that it shows, too
 

@@ -84,11 +84,11 @@ Tabs::Tabs(Chrome& chrome, const PlimCore::BrowserPolicy& policy, const Base::Pa
 void Tabs::keep() {
   std::vector<PlimCore::KeptTab> kept;
   std::string pages;
+  const double now = Base::monotonicClock().now(), since1970 = Base::systemWallClock().since1970() - now;
   for (const auto& [id, tab] : tabs_) {
-    kept.push_back({id, tab.url, tab.usedAt, tab.typed});
+    kept.push_back({id, tab.url, since1970 + tab.usedAt, tab.typed});
     pages += id + " " + tab.url + (tab.typed ? " typed\n" : "\n");
   }
-  const double now = Base::monotonicClock().now();
   if (pages == keptPages_ && now - kept_ < policy_.browserIdleLook) return;
   kept_ = now;
   keptPages_ = std::move(pages);
@@ -181,7 +181,7 @@ std::string Tabs::pick(const std::optional<std::string>& tab) {
     auto found = tab ? tabs_.find(*tab) : tabs_.begin();
     if (found != tabs_.end()) {
       found->second.used = ++uses_;
-      found->second.usedAt = Base::systemWallClock().since1970();
+      found->second.usedAt = Base::monotonicClock().now();
       return found->first;
     }
   }
@@ -383,7 +383,7 @@ void Tabs::take(const std::string& target, const std::string& tab, const std::op
                             : by                ? by->name()
                                                 : "",
                      .used = ++uses_,
-                     .usedAt = Base::systemWallClock().since1970(),
+                     .usedAt = Base::monotonicClock().now(),
                      .opener = opener};
     if (lost) tabs_[tab].notes = lost.mapped().notes;
   }
@@ -432,8 +432,9 @@ void Tabs::open(const std::string& address, const std::string& tab) {
   // What becomes a download ends so too.
   const std::string error = answer.textAt("errorText").value_or("");
   if (error == "net::ERR_INVALID_AUTH_CREDENTIALS") {
-    throw PageWantsSignIn("the page asks for a name and a password before it shows anything; hand_over with app " +
-                          PlimBrowser::app(tab) + " and kind sign_in lets the person sign in");
+    throw PlimCore::AgentError(
+        "the page asks the browser for a name and a password before it shows anything, and plim.browser has none to "
+        "give; open_url without bundle_id opens it in the person's own browser, where they can sign in");
   }
   if (!error.empty() && !answer.isTrue("isDownload")) {
     throw PlimCore::AgentError("the page did not open: " + error);

@@ -18,11 +18,6 @@ namespace PlimBrowserEngine {
 using PlimCore::plainAddress;
 using PlimCore::toldAddress;
 
-/// The page asks for a name and a password before it shows anything; only the person can give them there.
-struct PageWantsSignIn : PlimCore::AgentError {
-  using AgentError::AgentError;
-};
-
 /// The open tabs, and what became of others. Any thread.
 class Tabs {
  public:

@@ -189,7 +189,7 @@ void PrivateBrowser::quitWhenIdle() {
   const PlimCore::BrowserPolicy& policy = services_.policy;
   auto isUsed = [&](const Tab& tab) {
     const double most = tab.typed ? policy.browserIdleQuitTyped : policy.browserIdleQuit;
-    return tab.withPerson || Base::systemWallClock().since1970() - tab.usedAt < most;
+    return tab.withPerson || Base::monotonicClock().now() - tab.usedAt < most;
   };
   while (Base::pause(Base::monotonicClock(), policy.browserIdleLook)) {
     if (reader_.tookMuch()) malloc_trim(0);  // what such a page took is needed for nothing else
@@ -378,8 +378,6 @@ void PrivateBrowser::open(const std::string& address, const Place& tab) {
     tabs_.open(address, *tab);
   } catch (const TabStopped&) {
     // It is met below.
-  } catch (const PageWantsSignIn&) {
-    throw;  // the person can do that in this tab
   } catch (const PlimCore::AgentError&) {
     if (isNew && tabs_.isOpen(*tab)) tabs_.close(*tab);  // nobody would name it
     throw;
@@ -656,27 +654,67 @@ std::optional<PlimCore::AXFocus::Typed> PrivateBrowser::typedField(const std::st
 
 void PrivateBrowser::forget(const std::string& snapshot) { reader_.forget(snapshot); }
 
+/// Where the page says that hidden texts stand, in its points. The reader of pixels knows none that is cut or faint.
+std::vector<AXNode::Rect> PrivateBrowser::hiddenPlaces(const std::string& tab, const PlimCore::SecretFilter& filter) {
+  using PlimCore::TextSource;
+  const PageTree page = reader_.tree(tab, true);
+  PlimCore::TextPlace at = placeOf(tabs_.at(tab));
+  at.title = page.title;
+  std::vector<AXNode::Rect> boxes;
+  eachNode(page.root, [&](const AXNode& node) {
+    if (!node.frame || !node.value || node.value->empty()) return;
+    const bool isHidden =
+        node.role == "AXSecureTextField" || !filter.spans(*node.value, TextSource::element(node.role, at)).empty();
+    if (isHidden) boxes.push_back(*node.frame);
+  });
+  for (const DrawnText& each : page.drawn) {
+    const std::vector<Base::Range> hidden = filter.spans(each.text, TextSource::element("AXStaticText", at));
+    for (size_t i = 0; i < each.pieces.size() && !hidden.empty(); i++) {
+      const size_t from = each.pieces[i].from,
+                   to = i + 1 < each.pieces.size() ? each.pieces[i + 1].from : each.text.size();
+      if (std::ranges::any_of(hidden, [&](const Base::Range& its) { return its.from < to && its.to > from; })) {
+        boxes.push_back(each.pieces[i].box);
+      }
+    }
+  }
+  const auto width = double(services_.policy.browserViewportWidth),
+             height = double(services_.policy.browserViewportHeight);
+  std::erase_if(boxes, [&](const AXNode::Rect& box) {
+    const bool isEmpty = box.width <= 0 || box.height <= 0;
+    return isEmpty || box.x >= width || box.y >= height || box.x + box.width <= 0 || box.y + box.height <= 0;
+  });
+  return boxes;
+}
+
 ShotPainter::Covered PrivateBrowser::screenshot(const Place& tab, const PlimCore::SecretFilter& filter) {
+  constexpr int enough = 3;  // then the page moves all the time
   const std::string its = tabs_.pick(tab);
   stops_.clear(its, Stops::Wish::look);
   checkTexts(its);
   const std::string session = tabs_.at(its).session;
-  const JSON shot = tabs_.call(session, "Page.captureScreenshot", {{"format", "png"}, {"optimizeForSpeed", true}});
-  const std::optional<std::string> png = Base::fromBase64(shot.textAt("data").value_or(""));
-  if (!png) throw PlimCore::AgentError("the plim browser gave no picture");
-  const PlimCore::AXSnapshot page = reader_.read(its);
-  reader_.forget(page.id);
-  auto known = [&](int width, int) {
+  std::optional<std::string> png;
+  std::vector<AXNode::Rect> places = hiddenPlaces(its, filter);
+  for (int looks = 1; looks <= enough; looks++) {
+    const JSON shot = tabs_.call(session, "Page.captureScreenshot", {{"format", "png"}, {"optimizeForSpeed", true}});
+    png = Base::fromBase64(shot.textAt("data").value_or(""));
+    if (!png) throw PlimCore::AgentError("the plim browser gave no picture");
+    std::vector<AXNode::Rect> now = hiddenPlaces(its, filter);
+    const bool isStill = now == places;
+    if (!isStill && looks == enough) std::ranges::copy(places, std::back_inserter(now));
+    places = std::move(now);
+    if (isStill) break;
+  }
+  const auto known = [&](int width, int) {
     const double scale = double(width) / double(services_.policy.browserViewportWidth);
     std::vector<AXNode::Rect> boxes;
-    eachNode(page.root, [&](const AXNode& field) {
-      if (field.role != "AXSecureTextField" || !field.frame || !field.value || field.value->empty()) return;
-      const AXNode::Rect& at = *field.frame;
+    for (const AXNode::Rect& at : places) {
       boxes.push_back({at.x * scale, at.y * scale, at.width * scale, at.height * scale});
-    });
+    }
     return boxes;
   };
-  return services_.painter.covered(*png, known, page.place(), services_.policy, filter);
+  PlimCore::TextPlace at = placeOf(tabs_.at(its));
+  at.title = tabs_.title(its);
+  return services_.painter.covered(*png, known, at, services_.policy, filter);
 }
 
 std::optional<PlimCore::AXFocus> PrivateBrowser::focus(const Place& tab) {

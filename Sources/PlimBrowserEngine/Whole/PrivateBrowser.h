@@ -77,6 +77,7 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   void unseen(const std::string& tab) override { stops_.turn().unseen(tab); }
 
  private:
+  std::vector<PlimCore::AXNode::Rect> hiddenPlaces(const std::string& tab, const PlimCore::SecretFilter& filter);
   /// Does something in a tab, with whatever holds it up met before and afterwards.
   void act(const std::string& tab, const std::function<void()>& work);
   void onElement(const std::string& element, const std::function<void(const PageReader::Found&)>& work);

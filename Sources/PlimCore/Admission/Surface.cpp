@@ -84,9 +84,12 @@ std::optional<PlimBrowser::Refusal> PlimBrowser::refusal(const Action* action, A
     case ActionName::click:
     case ActionName::scroll:
     case ActionName::hover:
-    case ActionName::setValue:
     case ActionName::drag:
       return aimsAtElements(*action) ? std::nullopt : std::optional(Refusal::elementsOnly);
+    case ActionName::setValue:
+      return action->as<Action::SetValue>()->element == ElementID::focused || aimsAtElements(*action)
+                 ? std::nullopt
+                 : std::optional(Refusal::elementsOnly);
     case ActionName::attachFile:
       if (settings.upload == AskOrRefuse::refuse) return Refusal::uploadOff;
       return std::ranges::all_of(action->elementIDs(), inBrowser) ? std::nullopt : std::optional(Refusal::elementsOnly);

@@ -14,7 +14,7 @@ std::string ofSite(const std::string& host) { return "site " + PublicSuffixes::s
 std::string Around::ofApp(const std::string& bundleID) { return "app " + bundleID; }
 
 std::string Around::of(const TextPlace& place) {
-  if (place.site) return ofSite(*place.site);
+  if (place.site && !place.site->empty()) return ofSite(*place.site);  // a file is of no site
   return place.app ? ofApp(*place.app) : "";
 }
 

@@ -125,8 +125,9 @@ KnownTexts::Entry KnownTexts::piece(std::string_view text, uint64_t salt, bool i
   return entry;
 }
 
-KnownTexts::KnownTexts(const std::vector<Entry>& entries, uint64_t salt)
-    : salt_(salt), exact_{Beginnings(static_cast<uint32_t>(salt)), {}}, looks_(exact_) {
+KnownTexts::KnownTexts(const std::vector<Entry>& entries, uint64_t salt, const std::vector<LooseTexts::Form>& loose)
+    : salt_(salt), exact_{Beginnings(static_cast<uint32_t>(salt)), {}}, looks_(exact_), loose_(salt) {
+  loose_.add(loose);
   auto add = [](Table& table, const Form& form) {
     table.beginnings.addMark(form.mark);
     table.forms.push_back(form);

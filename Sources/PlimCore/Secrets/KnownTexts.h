@@ -9,6 +9,7 @@
 
 #include "Base/Text/Pattern.h"
 #include "PlimCore/Secrets/Beginnings.h"
+#include "PlimCore/Secrets/LooseTexts.h"
 
 namespace PlimCore {
 
@@ -40,7 +41,8 @@ class KnownTexts {
   /// it.
   static Entry piece(std::string_view text, uint64_t salt, bool isPart);
 
-  KnownTexts(const std::vector<Entry>& entries, uint64_t salt);
+  /// `loose`: those that are found also as programs write them in their own way.
+  KnownTexts(const std::vector<Entry>& entries, uint64_t salt, const std::vector<LooseTexts::Form>& loose = {});
 
   bool isEmpty() const { return exact_.forms.empty(); }
   bool holds(std::string_view text) const;
@@ -55,6 +57,9 @@ class KnownTexts {
   std::vector<Found> find(std::string_view text) const;
   /// The same for a line read in a picture, where letters of like looks are taken for each other.
   std::vector<Found> findRead(std::string_view line) const;
+
+  /// Where programs have written one in their own way, and where one stands as it is.
+  std::vector<Base::Range> findLoose(std::string_view text) const { return loose_.find(text); }
 
  private:
   struct Table {
@@ -77,6 +82,7 @@ class KnownTexts {
 
   const uint64_t salt_;
   Table exact_, looks_;
+  LooseTexts loose_;
   size_t longest_ = 0;  ///< bytes of the longest that can be broken over lines
 };
 

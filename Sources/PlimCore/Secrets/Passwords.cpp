@@ -159,6 +159,18 @@ bool isSettingLine(std::string_view text, size_t label, size_t value) {
   return start.empty() || start == "export" || start == "-";
 }
 
+/// As .netrc has it: "machine HOST login NAME password VALUE", on one line or with a part on each. A sentence may speak
+/// of a login and a password too.
+bool isInNetrc(std::string_view text, size_t word) {
+  const std::string_view start = before(text, word, 200);
+  const std::vector<std::string_view> parts = Base::words(start);
+  const size_t count = parts.size();
+  if (count < 2 || parts[count - 2] != "login") return false;
+  const size_t line = start.rfind('\n');
+  const bool isFirst = line != none && Base::trimmedBlanks(start.substr(line + 1)).empty();
+  return isFirst || (count > 2 && parts[count - 3] == "default") || (count > 3 && parts[count - 4] == "machine");
+}
+
 /// What the label with that word is set to: `password=x`, `"password": "x"`, `--password x`, `password is x`.
 Value valueOf(std::string_view text, Base::Range word) {
   const Label label = labelAt(text, word);
@@ -186,8 +198,9 @@ Value valueOf(std::string_view text, Base::Range word) {
     if (rest.starts_with(verb)) return valueAt(text, blanksEnd(text, gap + verb.size()), Stands::inText);
   }
   if (gap == at || rest.starts_with('-')) return {};
-  const bool isArgument = label.isOption || before(text, word.from, 60).find("login ") != none;  // as .netrc has it
-  return isArgument || label.isKorean ? valueAt(text, gap, isArgument ? Stands::asArgument : Stands::inText) : Value();
+  const bool isArgument = label.isOption || isInNetrc(text, word.from);
+  const bool isTold = isArgument || label.isKorean || before(text, word.from, 60).find("login ") != none;
+  return isTold ? valueAt(text, gap, isArgument ? Stands::asArgument : Stands::inText) : Value();
 }
 
 /// The argument of an option in the rest of a command: `-u x`, or with `mayTouch` `-px`.

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "Base/Text/ASCII.h"
+#include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/Runs.h"
 #include "PlimCore/Secrets/SecretWords.h"
@@ -147,6 +148,22 @@ Reading decoded(std::string_view text) {
     }
     at = text.find('%', at);
   }
+  return reading;
+}
+
+Reading unpacked(std::string_view text) {
+  constexpr size_t shortest = 12;
+  Reading reading;
+  eachRun(text, shortest, [&](Base::Range run) {
+    size_t end = run.to;
+    while (end > run.from && text[end - 1] == '=') end--;
+    if (const size_t set = text.substr(0, end).rfind('='); set != none && set >= run.from) run.from = set + 1;
+    const std::optional<std::string> inside = Base::fromBase64(run.of(text));
+    const auto isText = [](char c) { return static_cast<unsigned char>(c) >= ' ' || isSpace(c); };
+    if (!inside || !std::ranges::all_of(*inside, isText) || !Base::isValidUTF8(*inside)) return;
+    reading.put(*inside, run);
+    reading.endPart();
+  });
   return reading;
 }
 

@@ -41,6 +41,8 @@ namespace Readings {
 Reading unescaped(std::string_view text);
 /// The words with characters as addresses write them: %40.
 Reading decoded(std::string_view text);
+/// The words that are another text in Base64, as letters and settings have them.
+Reading unpacked(std::string_view text);
 enum class Join {
   keys,  ///< only what looks like parts of a key
   words

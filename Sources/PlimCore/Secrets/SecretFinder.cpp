@@ -42,6 +42,21 @@ void findKnownIn(std::string_view text, std::span<const SecretFinder::Known> kno
   }
 }
 
+/// What was found as it was kept stands for that, and needs no other form.
+void findLoose(std::string_view text, std::span<const SecretFinder::Known> known, SecretFinds& into) {
+  const SecretFinds before = into;
+  const auto isFound = [&](const Base::Range& range) {
+    return std::ranges::any_of(before, [&](const SecretFind& each) {
+      return each.sure == SecretSure::kept && each.range.from < range.to && each.range.to > range.from;
+    });
+  };
+  for (const SecretFinder::Known& each : known) {
+    for (const Base::Range& range : each.texts ? each.texts->findLoose(text) : std::vector<Base::Range>()) {
+      if (!isFound(range)) into.push_back({range, each.why, {}, each.sure, false, FoundBy::known});
+    }
+  }
+}
+
 /// The keys of services in a run of characters, which may begin behind a sign that joins it to others.
 bool findServiceKeys(std::string_view text, Base::Range run, SecretFinds& into) {
   bool found = false;
@@ -229,6 +244,12 @@ SecretFinds SecretFinder::findAll(std::string_view text, const TextPlace& at, st
         own_.find(each, into);
       },
       finds);
+  if (const Reading reading = known.empty() ? Reading() : Readings::unpacked(text); !reading.text().empty()) {
+    SecretFinds inside;
+    findKnownIn(reading.text(), known, inside);
+    takeOver(reading, std::move(inside), finds);
+  }
+  findLoose(text, known, finds);
   if (!own_.isEmpty()) findBrokenOwn(text, finds);
   if (const Reading reading = Readings::joined(text); !reading.text().empty()) {
     SecretFinds inside;
@@ -265,6 +286,7 @@ SecretFinds SecretFinder::findRead(std::string_view text, const TextPlace& at, s
     for (const KnownTexts::Found& found : each.texts->findRead(text))
       finds.push_back({found.range, each.why, {}, each.sure, false, FoundBy::known});
   }
+  findLoose(text, known, finds);
   findShapes(text, at, finds);
   own_.find(text, finds);
   coverToLineEnds(text, finds);

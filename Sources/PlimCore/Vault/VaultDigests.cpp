@@ -12,18 +12,18 @@ VaultDigests::VaultDigests(size_t minChars, size_t noteWordMin)
     : minChars(minChars), noteWordMin(noteWordMin), salt_(Base::randomNumber()) {}
 
 void VaultDigests::set(const std::string& key, const std::vector<std::string>& values) {
-  std::map<KnownTexts::Entry, bool> entries;
+  Known its;
   for (const std::string& each : values) {
-    if (Base::characters(each) >= minChars && each.size() >= KnownTexts::shortest) {
-      entries.emplace(KnownTexts::entry(each, salt_), PasswordStrength::canBeGuessed(each));
-    }
+    if (Base::characters(each) < minChars || each.size() < KnownTexts::shortest) continue;
+    its.entries.emplace(KnownTexts::entry(each, salt_), PasswordStrength::canBeGuessed(each));
+    std::ranges::move(LooseTexts::formsOf(each, salt_), std::back_inserter(its.loose));
   }
   Base::Monitor::Hold hold(monitor_);
   open_.erase(key);
-  if (entries.empty()) {
+  if (its.entries.empty()) {
     byKey_.erase(key);
   } else {
-    byKey_[key] = std::move(entries);
+    byKey_[key] = std::move(its);
   }
   all_.reset();
 }
@@ -78,12 +78,14 @@ std::shared_ptr<const KnownTexts> VaultDigests::known() const {
   Base::Monitor::Hold hold(monitor_);
   if (!all_) {
     std::vector<KnownTexts::Entry> entries;
+    std::vector<LooseTexts::Form> loose;
     for (const auto& [key, its] : byKey_) {
-      for (const auto& [entry, canBeGuessed] : its) {
+      for (const auto& [entry, canBeGuessed] : its.entries) {
         if (!canBeGuessed) entries.push_back(entry);
       }
+      loose.insert(loose.end(), its.loose.begin(), its.loose.end());
     }
-    all_ = std::make_shared<const KnownTexts>(entries, salt_);
+    all_ = std::make_shared<const KnownTexts>(entries, salt_, loose);
   }
   return all_;
 }
@@ -93,8 +95,8 @@ std::vector<std::string> VaultDigests::keysOf(std::string_view text) const {
   if (text.size() < KnownTexts::shortest) return keys;
   const KnownTexts::Entry entry = KnownTexts::entry(text, salt_);
   Base::Monitor::Hold hold(monitor_);
-  for (const auto& [key, entries] : byKey_) {
-    if (entries.contains(entry)) keys.push_back(key);
+  for (const auto& [key, its] : byKey_) {
+    if (its.entries.contains(entry)) keys.push_back(key);
   }
   return keys;
 }

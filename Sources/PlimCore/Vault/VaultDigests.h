@@ -47,10 +47,14 @@ class VaultDigests {
   const size_t noteWordMin;
 
  private:
+  struct Known {
+    std::map<KnownTexts::Entry, bool> entries;  ///< with whether it could be guessed
+    std::vector<LooseTexts::Form> loose;
+  };
+
   const uint64_t salt_;
   mutable Base::Monitor monitor_;
-  std::map<std::string, std::map<KnownTexts::Entry, bool>> byKey_
-      GUARDED_BY(monitor_);                                             // with whether it could be guessed
+  std::map<std::string, Known> byKey_ GUARDED_BY(monitor_);
   std::map<std::string, KnownTexts::Entry> open_ GUARDED_BY(monitor_);  // by key too
   mutable std::shared_ptr<const KnownTexts> all_ GUARDED_BY(monitor_);  // missing after a change, until somebody asks
 };

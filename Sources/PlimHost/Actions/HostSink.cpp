@@ -13,6 +13,7 @@
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Files/FileShare.h"
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Person/PersonPrompt.h"
 #include "PlimCore/Records/AgentCall.h"
@@ -753,7 +754,26 @@ bool HostSink::mayCarry(const Action& action, const Desktop::Element& on) {
   return PlimCore::PersonPrompt::isField(role) ? enters && role != "AXTextArea" : true;
 }
 
+/// A PIN is known where it was put in alone. What an application has written since can hold it, and shows it in
+/// another.
+void HostSink::followFile(const Action& action, const std::optional<std::string>& app) {
+  const auto* open = action.as<Action::OpenURL>();
+  const auto* set = action.as<Action::SetValue>();
+  const std::string text(Base::trimmed(PlimCore::writtenText(action)));
+  std::optional<std::string> file, opener = app;
+  if (open) {
+    file = PlimCore::FileShare::fileOf(open->url);
+    opener = open->bundleID ? open->bundleID : services_.apps.opener(open->url);
+  } else if (text.starts_with('/') || text.starts_with("~/")) {  // as in the question for a file to open
+    file = PlimCore::FileShare::normalize(text, Base::homeFolder().string());
+    if (set) opener = services_.reader.appOf(set->element);
+  }
+  const std::optional<Base::Date> changed = file ? Base::changeDate(*file) : std::nullopt;
+  if (opener && changed && *changed >= began_) services_.filter.pasted(PlimCore::SignInPlace::app(*opener));
+}
+
 std::shared_ptr<const void> HostSink::watchTexts(const Action& action, const std::optional<std::string>& app) {
+  followFile(action, app);
   const bool mayChange = action.as<Action::Type>() || action.as<Action::SetValue>() || action.as<Action::Drag>();
   if (const auto* window = action.as<Action::Window>(); window && action.closesWindow()) {
     const std::vector<Desktop::Window> all = services_.windows.windows(false);

@@ -3,6 +3,7 @@
 #include <atomic>
 
 #include "Base/Threads/Task.h"
+#include "Base/Time/Date.h"
 #include "Desktop/Clipboard/Clipboard.h"
 #include "Desktop/Geometry.h"
 #include "PlimCore/Session/Interfaces.h"
@@ -114,7 +115,10 @@ class HostSink : public PlimCore::InputSink {
   void behind(const PlimCore::Action& action, const std::string& app);
 
   const Services services_;
+  void followFile(const PlimCore::Action& action, const std::optional<std::string>& app);
+
   WorkedTexts texts_;
+  const Base::Date began_ = Base::Date::now();
   std::atomic<double> pressed_ = 0;  ///< on the monotonic clock
   /// Shared with the text on the clipboard, which programs may take later.
   const std::shared_ptr<Base::Tasks> pastes_ = std::make_shared<Base::Tasks>("pasting");

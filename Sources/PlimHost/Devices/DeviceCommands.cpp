@@ -134,8 +134,12 @@ int forget(const DeviceRoster::Device& device, bool isPaired, const std::vector<
   for (const PlimWords::Phrase& each : stayed) {
     fmt::print(stderr, "Not taken back: {}\n", say(each, PlimWords::Lang::en));
   }
-  if (stayed.empty() && vault.isKnown) PairingStore::dropForgotten(device.key);
-  return stayed.empty() ? 0 : 1;
+  if (!stayed.empty()) return 1;
+  if (vault.isKnown) {
+    Guards::drop(device.key);
+    PairingStore::dropForgotten(device.key);
+  }
+  return 0;
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "PlimCore/Actions/ActionKinds.h"
 #include "PlimCore/Admission/YesBook.h"
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/SecretStore.h"
 #include "PlimHost/Approval/ApprovalsFile.h"
 #include "PlimHost/Browser/BrowserFile.h"
@@ -20,6 +21,7 @@
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimHost/Trails/TrailsFile.h"
 #include "PlimHost/Vault/DescribeAnew.h"
+#include "PlimHost/Vault/VaultFile.h"
 
 namespace plim_host::Guards {
 namespace {
@@ -81,6 +83,15 @@ int64_t appsIn(std::string_view list) {
   return list.empty() ? every : std::ranges::count(list, ',') + 1;
 }
 
+/// By the seconds for which an open vault stays so without a use.
+Level vaultLock() {
+  constexpr int64_t always = 1'000'000'000;
+  const VaultFile::Lock lock = VaultFile::lock(PlimCore::Policy());
+  if (!lock.on) return {always, "off"};
+  const auto idle = static_cast<int64_t>(lock.idle);
+  return {idle, std::to_string(idle)};
+}
+
 TrailsFile::Settings trails() { return {TrailsFile::load()}; }
 
 const std::vector<Guard>& guards() {
@@ -107,6 +118,8 @@ const std::vector<Guard>& guards() {
        [](const Loosened& guard) {
          SecretsFile::change([&](SecretRulesFile& rules) { rules.level = SecretLevel(guard.was); });
        }},
+      {"vaultLockIdle", phrase("자동 잠금"), vaultLock,
+       [](const Loosened& guard) { VaultFile::write("lock", guard.text.value_or("")); }},
       {"flag.mcpRelay", phrase("AI가 밖에서 들어오기"),
        [] { return Level{LaunchFile::nextState(LaunchSwitch::mcpRelay)}; },
        [](const Loosened& guard) { LaunchFile::save(LaunchSwitch::mcpRelay, guard.was != 0); }},
@@ -494,6 +507,12 @@ void tighten(const Loosened& guard, PlimCore::SecretStore* vault) {
     if (behind(guard, vaultHold)) item.hold = guard.was != 0;
     if (behind(guard, vaultPlain)) item.plain = guard.was != 0;
   });
+}
+
+void drop(const std::string& device) {
+  const auto isIts = [&](const Loosened& each) { return each.by == device; };
+  if (std::ranges::none_of(file().loadClosed(logStanding), isIts)) return;
+  file().changeKept(logLine, [&](std::vector<Loosened>& all) { std::erase_if(all, isIts); });
 }
 
 }  // namespace plim_host::Guards

@@ -72,5 +72,7 @@ std::vector<PlimVault::E2EStore::Seat> letInBy(const std::string& device,
 PlimWords::Phrase nameOf(const Loosened& guard);
 /// Sets it to what it was. Throws when it could not be saved. `vault` may be null where no guard concerns it.
 void tighten(const Loosened& guard, PlimCore::SecretStore* vault);
+/// Drops what is noted of a device, once all of it was taken back.
+void drop(const std::string& device);
 
 }  // namespace plim_host::Guards

@@ -8,17 +8,30 @@
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimHost/Log/Log.h"
 #include "System/Net/SocketOwner.h"
 
 namespace plim_host {
 
+namespace {
+
+MCPListener::Token newToken(const Base::Path& file) {
+  std::string made = Base::hex(Base::randomBytes(32));
+  Base::writeFile(file, made);
+  return {std::move(made), file};
+}
+
+}  // namespace
+
 MCPListener::Token MCPListener::token(const std::string& name) {
   Base::Path file = PlimCore::PlimFolder::path() / name;
   std::optional<std::string> kept = Base::readFile(file);
-  if (!kept) {
-    std::string made = Base::hex(Base::randomBytes(32));
-    Base::writeFile(file, made);
-    return {made, file};
+  if (!kept) return newToken(file);
+  if (kept->find('\0') != kept->npos) {
+    logLine("mcp: " + file.string() +
+            " was damaged, as by a power cut, and nobody could come in with what it held. Its token is a new one now: "
+            "give it to your agents");
+    return newToken(file);
   }
   std::string token(Base::trimmed(*kept));
   if (token.empty()) throw std::runtime_error("The file " + file.string() + " holds no token.");
@@ -36,7 +49,7 @@ std::unique_ptr<System::Server> MCPListener::serve(uint16_t port, std::shared_pt
 std::optional<std::string> MCPListener::renewIfOthersListen(uint16_t port, const Token& token) {
   const std::optional<uid_t> owner = System::ownerOfSocket("127.0.0.1", port, 0);
   if (!owner || *owner == getuid()) return std::nullopt;
-  Base::writeFile(token.file, Base::hex(Base::randomBytes(32)));
+  newToken(token.file);
   return "Another account of this computer listens at port " + std::to_string(port) +
          ", where your agents call with their token. So the token in " + token.file.string() +
          " is a new one now: give it to your agents once plim has the port.";

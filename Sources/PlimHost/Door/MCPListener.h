@@ -17,8 +17,8 @@ struct Token {
   Base::Path file;
 };
 
-/// The bearer token in the file of that name in plim's folder; a missing file is made with a new one. A person may put
-/// a token of their own there. Throws with a whole sentence.
+/// The bearer token in the file of that name in plim's folder; a file that is missing, or holds what no caller can
+/// send, is made with a new one. A person may put a token of their own there. Throws with a whole sentence.
 Token token(const std::string& name);
 
 using Log = PlimMCP::HTTPConversation::Log;

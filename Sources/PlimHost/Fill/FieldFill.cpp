@@ -163,7 +163,8 @@ std::optional<Phrase> FieldFill::enter(const std::string& text, const FocusedFie
   const std::optional<FocusedField> now = focusedField(services_.reader, std::nullopt);
   if (!now || now->mark != into.mark) return moved();
   try {
-    const bool replaces = isAll && now->held.value_or(0) != 0;
+    // What a document holds is no earlier value.
+    const bool replaces = isAll && now->role != "AXTextArea" && now->held.value_or(0) != 0;
     if (replaces) {
       const auto field = focusedElement(services_.reader, std::nullopt);
       if (!field || !selectAll(services_.reader, *field)) services_.input.press({"a", {"cmd"}});

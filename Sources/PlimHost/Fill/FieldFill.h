@@ -52,7 +52,7 @@ class FieldFill {
   Done signIn(const PlimProtocol::FillValue& pick, const FocusedField& from, const std::string& device);
   /// What kept the value from going in; missing when it is in.
   std::optional<PlimWords::Phrase> putValue(const std::string& name, const FocusedField& into);
-  /// `isAll`: the field then holds nothing else.
+  /// `isAll`: a field of one line then holds nothing else.
   std::optional<PlimWords::Phrase> enter(const std::string& text, const FocusedField& into, bool isAll);
   PlimWords::Phrase unread(const std::exception& error) const;
 

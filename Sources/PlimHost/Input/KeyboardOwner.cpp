@@ -8,6 +8,7 @@
 #include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimHost/Input/KeyCodes.h"
+#include "PlimHost/Windows/OwnProgram.h"
 
 namespace plim_host {
 namespace {
@@ -47,7 +48,12 @@ void KeyboardOwner::check() {
     const std::optional<Desktop::App> front = apps_.front();
     if (front && front->id == Desktop::lockScreen && typed == 0) throw PlimCore::ScreenLocked();
     if (!front || front->id != meant->app) {
-      throw PlimCore::FocusChanged(meant->app, front ? std::optional(front->id) : std::nullopt, typed);
+      const bool isOwn = front && isOurs(front->pid.value_or(0));  // no agent knows it by its number
+      throw PlimCore::FocusChanged(meant->app,
+                                   isOwn   ? "plim's own window"
+                                   : front ? std::optional(front->id)
+                                           : std::nullopt,
+                                   typed);
     }
   }
   if (!agent) return;

@@ -145,8 +145,9 @@ SettingsGuard::SettingsGuard(Services services) : services_(std::move(services))
   for (std::string_view name : names) known_.emplace(name, Known{read(services_.folder / name, until).text, ""});
 }
 
+constexpr double rest = 1;  // seconds after a failure: each try changes the folder, which leads to a look
+
 void SettingsGuard::look() {
-  constexpr double rest = 1;  // seconds after a failure: each try changes the folder, which leads here again
   const Base::Clock& clock = Base::monotonicClock();
   const double until = clock.now() + patience;
   Base::Monitor::Hold hold(monitor_);
@@ -161,7 +162,26 @@ void SettingsGuard::look() {
   }
   if (!failure_) return;
   restsUntil_ = clock.now() + rest;
+  lookLater();
   throw Base::FileError(*failure_);
+}
+
+/// Nothing else may lead to a look once the rest is over.
+void SettingsGuard::lookLater() {
+  if (std::exchange(isLookDue_, true)) return;
+  const Base::Unbound own;
+  asking_.start([this] {
+    if (!Base::pause(Base::monotonicClock(), rest)) return;
+    {
+      Base::Monitor::Hold hold(monitor_);
+      isLookDue_ = false;
+    }
+    try {
+      look();
+    } catch (const Base::FileError&) {
+      // Whoever reads the files hears of it, and the next look is due.
+    }
+  });
 }
 
 void SettingsGuard::look(const std::string& name, Known& known, double until) {

@@ -67,6 +67,7 @@ class SettingsGuard {
   static Found read(const Base::Path& file, double until);
   static Found settled(const Base::Path& file, double until);
   void look(const std::string& name, Known& known, double until) HOLDING(monitor_);
+  void lookLater() HOLDING(monitor_);
   void seeLast(const std::string& name) HOLDING(monitor_);
   Base::Path nextName(const Base::Path& file, const std::string& name) HOLDING(monitor_);
   Base::Path putBack(const Base::Path& file, const Text& changed, const Text& before) HOLDING(monitor_);
@@ -80,6 +81,7 @@ class SettingsGuard {
   std::map<std::string, Known> known_ GUARDED_BY(monitor_);       // by the names of the files
   std::optional<Base::FileError> failure_ GUARDED_BY(monitor_);   // of the last look
   double restsUntil_ GUARDED_BY(monitor_) = 0;                    // after a failure, by the monotonic clock
+  bool isLookDue_ GUARDED_BY(monitor_) = false;                   // then
   std::map<std::string, Base::Path> asked_ GUARDED_BY(monitor_);  // what open questions are about, by the same names
   std::map<std::string, Later> later_ GUARDED_BY(monitor_);       // the newest change since each of them began
   Base::Tasks asking_{"plim.settings"};                           // ends first

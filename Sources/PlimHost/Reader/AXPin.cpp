@@ -53,7 +53,7 @@ Found at(AXReader& reader, Desktop::Point point, bool path) {
   Desktop::Properties it = reader.accessibility().read(*element);
   PlimCore::PinnedElement& pinned = found.element.emplace(PlimCore::PinnedElement{.role = it.role});
   pinned.label = Base::unlessEmpty(it.label());
-  pinned.value = it.value;
+  if (it.role != "AXSecureTextField") pinned.value = it.value;  // agents read it
   pinned.identifier = it.identifier;
   if (it.frame) pinned.frame = PlimCore::PinRect{it.frame->x, it.frame->y, it.frame->width, it.frame->height};
   if (path) pinned.path = pathOf(reader, *element);

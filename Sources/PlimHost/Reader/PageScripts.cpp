@@ -24,6 +24,19 @@ bool isTools(std::string_view page) {
   return std::ranges::any_of(all, [&](std::string_view each) { return page.starts_with(each); });
 }
 
+/// What the browser keeps for the person lies there in the clear, a press away, and can be written to a file.
+bool isKeeping(std::string_view page) {
+  constexpr std::string_view all[] = {"chrome://password-manager", "chrome://settings/passwords",
+                                      "chrome://settings/payments", "about:logins"};
+  return std::ranges::any_of(all, [&](std::string_view each) { return page.starts_with(each); });
+}
+
+/// The keys that a browser takes for itself, as those that lead to another page.
+bool isBrowsers(const PlimCore::KeyCombo& combo) {
+  using namespace Desktop;
+  return KeyCodes::modifiers(combo.modifiers) & (Modifier::control | Modifier::command | Modifier::option);
+}
+
 /// The keys that open the tools, which take the keyboard a moment later.
 bool opensTools(const PlimCore::KeyCombo& combo) {
   constexpr std::string_view letters[] = {"c", "e", "i", "j", "k"};
@@ -59,6 +72,11 @@ void refuseScripts(AXReader& reader, const Action& action, const Desktop::Elemen
     throw PlimCore::AgentError(
         "the developer tools of the person's own browser are not for agents: scripts there read all that pages hold. "
         "Nothing was done; plim.browser is yours");
+  }
+  if (page && isKeeping(*page) && !(key && isBrowsers(key->combo))) {
+    throw PlimCore::AgentError(
+        "what the person's own browser keeps for them, such as passwords, is not for agents. Nothing was done; sign_in "
+        "and hand_over put in what you need");
   }
   if (page && (page->starts_with("http:") || page->starts_with("https:"))) return;
   const std::string held = reader.accessibility().read(on).value.value_or("");

@@ -1,6 +1,10 @@
 #include "PlimHost/Reader/WorkedTexts.h"
 
+#include <signal.h>
+
 #include <algorithm>
+#include <cerrno>
+#include <map>
 
 #include "Base/Text/Text.h"
 #include "Base/Time/Clock.h"
@@ -110,6 +114,7 @@ WorkedTexts::~WorkedTexts() {
 
 std::shared_ptr<const void> WorkedTexts::watch(const std::vector<Element>& fields, const Element& on,
                                                std::string written, const std::function<bool()>& carries) {
+  forgetEnded();
   checkWhole(on.program(), carries);
   std::vector<Element> all = fields;
   for (const Element& field : fields) {
@@ -163,6 +168,23 @@ std::shared_ptr<const void> WorkedTexts::watch(const std::vector<Element>& field
 void WorkedTexts::noteOpened(const Text& before, const std::string& written) {
   Base::Monitor::Hold hold(monitor_);
   opened_.try_emplace(before.field, Opened{before, written});
+}
+
+void WorkedTexts::forgetEnded() {
+  std::map<std::string, Element> programs;  // with one of their fields
+  {
+    Base::Monitor::Hold hold(monitor_);
+    for (const auto& [field, text] : texts_) programs.emplace(field.program(), field);
+    for (const auto& [field, opened] : opened_) programs.emplace(field.program(), field);
+  }
+  for (const auto& [program, field] : programs) {
+    const std::optional<int32_t> pid = reader_.accessibility().pid(field);
+    if (!pid || kill(*pid, 0) == 0 || errno != ESRCH) continue;
+    const auto isIts = [&program](const auto& each) { return each.first.program() == program; };
+    Base::Monitor::Hold hold(monitor_);
+    std::erase_if(texts_, isIts);
+    std::erase_if(opened_, isIts);
+  }
 }
 
 void WorkedTexts::checkWhole(const std::string& program, const std::function<bool()>& carries) {

@@ -55,6 +55,8 @@ class WorkedTexts {
     std::string written;
   };
   void noteOpened(const Text& before, const std::string& written);
+  /// What programs showed that have ended is kept no longer: it holds values.
+  void forgetEnded();
   PlimCore::CoveredText covered(std::string_view text, const PlimCore::TextSource& source);
   /// The fields of a program in which a value stands, or stood.
   std::vector<Desktop::Element> known(const std::string& program);

@@ -15,6 +15,7 @@
 #include "PlimCore/Secrets/Runs.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Secrets/ShellValues.h"
+#include "PlimCore/Shell/ShellSettings.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Shell/CommandText.h"
 #include "System/Processes/Child.h"
@@ -227,10 +228,10 @@ class Trees {
     Base::Monitor::Hold hold(monitor_);
     for (const Entry& each : all_) end(each, PlimCore::ShellEnd::host);
   }
-  /// The same for the person, who stopped all agents or cut some off.
-  void askForPerson(bool all) {
+  /// The same for the person, of whom some agents may run none any more.
+  void askForPerson(const std::function<bool(const PlimCore::Actor&)>& mayNot) {
     for (const Entry& each : now()) {  // books are not asked while the monitor is held
-      if (all || !each.by.holds()) end(each, PlimCore::ShellEnd::person);
+      if (mayNot(each.by)) end(each, PlimCore::ShellEnd::person);
     }
   }
   void wait(const System::Limit& limit) {
@@ -307,12 +308,16 @@ std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const Envi
   return job;
 }
 
-void endLapsed() {
+void endLapsed(const PlimCore::ShellSettings& now) {
   trees().tidy();
-  trees().askForPerson(false);
+  trees().askForPerson([&](const PlimCore::Actor& by) {
+    return !by.holds() || (by.isAgent() && PlimCore::ShellAccess::mode(*by.door(), now) == PlimCore::ShellMode::off);
+  });
 }
 
-void endCommands() { trees().askForPerson(true); }
+void endCommands() {
+  trees().askForPerson([](const PlimCore::Actor&) { return true; });
+}
 
 bool worksScreen() { return Work::onScreen > 0; }
 

@@ -12,7 +12,8 @@
 
 namespace PlimCore {
 class SecretFilter;
-}
+struct ShellSettings;
+}  // namespace PlimCore
 
 /// The shell commands of agents: each is a login shell in a process group of its own, with bounded and filtered output.
 namespace plim_host::ShellRun {
@@ -22,8 +23,9 @@ namespace plim_host::ShellRun {
 std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const PlimCore::Environment& environment,
                                           const PlimCore::Policy& policy, const PlimCore::SecretFilter& filter);
 
-/// Ends what still runs of the commands of agents that the person has cut off. Returns at once.
-void endLapsed();
+/// Ends what still runs of the commands of agents that the person has cut off, or for whose door the shell is off now.
+/// Returns at once.
+void endLapsed(const PlimCore::ShellSettings& now);
 
 /// Ends all commands that run now and what others left in the background. Returns at once; new ones may start.
 void endCommands();

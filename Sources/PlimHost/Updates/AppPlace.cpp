@@ -1,5 +1,11 @@
 #include "PlimHost/Updates/AppPlace.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstring>
+
 #include "Base/Files/PersonFolders.h"
 #include "Base/Text/Text.h"
 #include "System/Processes/Child.h"
@@ -36,6 +42,22 @@ void copy(const Base::Path& source, const Base::Path& target) {
     }
   }
   tool("cp", {"-a", "--", source, target});
+  flush(target);
+}
+
+void flush(const Base::Path& application) {
+  const auto flushOne = [](const Base::Path& path) {
+    const Base::Descriptor its(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW));
+    if (!its || fsync(its.get()) < 0) throw Failed(path.string() + ": " + std::strerror(errno));
+  };
+  try {
+    for (const auto& each : std::filesystem::recursive_directory_iterator(application)) {
+      if (!each.is_symlink()) flushOne(each.path());
+    }
+  } catch (const std::filesystem::filesystem_error& error) {
+    throw Failed(error.what());
+  }
+  flushOne(application);
 }
 
 void reopen(const Base::Path& application, pid_t after) {

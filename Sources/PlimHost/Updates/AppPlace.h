@@ -20,6 +20,8 @@ Base::Path destination();
 
 /// Copies the application; one that is there already goes to the trash.
 void copy(const Base::Path& source, const Base::Path& target);
+/// Brings it to the disk. Before it takes the place of another: else a power cut can leave neither.
+void flush(const Base::Path& application);
 /// Starts the application once that process has ended; returns at once.
 void reopen(const Base::Path& application, pid_t after);
 /// Runs a program to its end.

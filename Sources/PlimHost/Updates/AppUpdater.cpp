@@ -104,6 +104,7 @@ void AppUpdater::install(const AppBundle& application, const AppBundle& target) 
     }
     orFailed(target.path.string(), [&] { move(application.path, staged.path); });
     verify(staged);
+    AppPlace::flush(staged.path);
     if (renameat2(AT_FDCWD, staged.path.c_str(), AT_FDCWD, target.path.c_str(), RENAME_EXCHANGE) < 0) {
       throw Failed(target.path.string() + ": " + std::strerror(errno));
     }

@@ -70,8 +70,12 @@ void giveTab(Action& action, PlimCore::AgentDoor door) {
 }
 
 std::optional<std::string> appFor(const Action& action, const JSON::Object& arguments) {
-  if (!action.goesToFrontmost()) return std::nullopt;
+  const auto* set = action.as<Action::SetValue>();
+  const bool isFocused = set && set->element == PlimCore::ElementID::focused;
+  if (!action.goesToFrontmost() && !isFocused) return std::nullopt;
   std::optional<std::string> app = ToolArguments::optionalString("app", arguments);
+  // Of the desktop's fields it is the one in front.
+  if (isFocused) return app && PlimCore::PlimBrowser::names(*app) ? app : std::nullopt;
   if (app) return app;
   throw ToolFailure("focus_changed",
                     "which app is this for? Pass app (a bundle id, as observe or after.bundle_id names it); nothing "

@@ -110,6 +110,7 @@ HTTPResponse ToolDoor::challenged(const HTTPRequest& request, HTTPResponse refus
 
 /// The answer to a token that lets nobody in.
 HTTPResponse ToolDoor::stranger(const HTTPRequest& request, const std::string& token) const {
+  if (strangerCame_) strangerCame_();
   if (guard_ && !guard_->everFitted(token) && !(wasGood_ && wasGood_(token))) {
     const auto seconds = static_cast<int64_t>(std::ceil(guard_->locked()));
     if (seconds > 0) {

@@ -46,6 +46,8 @@ class ToolDoor : public HTTPDoor {
 
   /// Called with each caller of the tools; returns at once.
   void onCall(std::function<void(const Caller&)> call) { called_ = std::move(call); }
+  /// Called when somebody is turned away for a key that nobody here knows; returns at once.
+  void onStranger(std::function<void()> came) { strangerCame_ = std::move(came); }
 
   /// Answers what no route is for; without it that is not found.
   void otherwise(Answer answer) { otherwise_ = std::move(answer); }
@@ -81,6 +83,7 @@ class ToolDoor : public HTTPDoor {
   std::vector<Route> routes_;
   std::function<std::optional<std::string>(const HTTPRequest&)> challenge_;
   std::function<void(const Caller&)> called_;
+  std::function<void()> strangerCame_;
   Answer otherwise_;
   TokenGuard* guard_ = nullptr;
   size_t maxFileBody_ = 0;

@@ -5,6 +5,7 @@
 #include "Base/Text/Text.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Session/SessionCore.h"
+#include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimCore/SignIn/SecondStep.h"
 #include "PlimMCP/Browser/BrowserTools.h"
 #include "PlimMCP/PersonSteps/Asking.h"
@@ -12,12 +13,12 @@
 namespace PlimMCP {
 namespace {
 
-/// A page for which the vault keeps a login is not handed over before the agent tried that. What cannot be told here
-/// holds nobody up, nor does a login that was refused.
+/// A page for which the vault keeps a login is not handed over before the agent tried that: then it asks for something
+/// else, as a security key. What cannot be told here holds nobody up, nor does a login that was refused.
 void checkLogins(CoreRunner& runner, const Caller& caller, const std::string& app) {
   if (!runner.vault || !runner.desk) return;
   const auto at = runner.core.place({PlimCore::Action::Type{""}}, app);
-  if (!at) return;
+  if (!at || runner.signIns.wasTried(app, at->text(), runner.clock.now() - runner.policy.signInWatchFor)) return;
   std::vector<std::string> names;
   try {
     for (const auto& each : Asking::logins(runner, caller, *at, runner.vault->items())) {

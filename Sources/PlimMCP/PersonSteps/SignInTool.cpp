@@ -93,12 +93,14 @@ VaultCandidate addPlace(CoreRunner& runner, const PlimCore::VaultPlace& place, c
 }
 
 /// Nobody is asked for a login that would go nowhere.
-void checkField(const CoreRunner& runner, const SignInForm& form) {
+void checkField(CoreRunner& runner, const SignInForm& form) {
   if (form.takesLogin(runner)) return;
-  throw ToolFailure(
-      "no_field",
-      "no field has the focus, so a login would go nowhere; click the account field, or pass element from "
-      "observe, then call sign_in again");
+  runner.signIns.tried(form.app, form.at.text(), runner.clock.now());
+  throw ToolFailure("no_field",
+                    fmt::format("no field has the focus, so a login would go nowhere; click the account field, or pass "
+                                "element from observe, then call sign_in again. Where the page asks for something "
+                                "else, {}",
+                                form.byHand()));
 }
 
 ToolResult signInAlso(CoreRunner& runner, const Caller& caller, const std::string& name, const SignInForm& form) {
@@ -244,8 +246,7 @@ ToolResult signIn(CoreRunner& runner, const Call& call) {
         fmt::format("the vault keeps no login for {}; hand_over with kind input asks the person for each value (what "
                     "account, then password with account set to the {{{{vault:name}}}} the first kept) and can keep "
                     "them, or {}",
-                    form.at.text(),
-                    PlimCore::PlimBrowser::names(app) ? "hand_over with kind sign_in" : "ask the person to sign in"));
+                    form.at.text(), form.byHand()));
   }
   offer.passwordOnly = !offer.logins.empty() && form.asksPassword(runner);
   if (!offer.logins.empty() && !form.takesLogin(runner) && !offer.passkeys.empty()) offer.logins.clear();

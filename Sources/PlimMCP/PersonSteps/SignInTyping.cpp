@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "Base/Text/Text.h"
+#include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Secrets/SecretRef.h"
 #include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimCore/Vault/PublicSuffixes.h"
@@ -158,6 +159,10 @@ bool SignInForm::takesLogin(const CoreRunner& runner) const {
   return element || !runner.observer || runner.observer->fieldFocused(app) != PlimCore::FieldFocus::other;
 }
 
+const char* SignInForm::byHand() const {
+  return PlimCore::PlimBrowser::names(app) ? "hand_over with kind sign_in" : "ask the person to sign in";
+}
+
 bool SignInForm::asksPassword(const CoreRunner& runner) const {
   if (element || !runner.observer) return false;
   return runner.observer->focusLonePassword(app) || runner.observer->passwordFocused(app) == true;
@@ -169,10 +174,12 @@ ToolResult enterLogin(CoreRunner& runner, const Caller& caller, const PlimFill::
     using enum PlimCore::AccountShown;
     const auto shown = runner.observer->accountShown(form.app, login.kept.item.kind.login()->account);
     if (shown == fixed) {
+      runner.signIns.tried(form.app, form.at.text(), runner.clock.now());
       return ToolResult::failure(
           "other_account", fmt::format("the page asks for the password of another account than that of {}, so nothing "
-                                       "went in; change the account on the page, then call sign_in again",
-                                       login.kept.name()));
+                                       "went in; change the account on the page, then call sign_in again. Where it is "
+                                       "to stay, {}",
+                                       login.kept.name(), form.byHand()));
     }
     passwordOnly = shown == fits;
   }

@@ -19,6 +19,8 @@ struct SignInForm {
   bool asksPassword(const CoreRunner& runner) const;
   /// False when a login would go nowhere.
   bool takesLogin(const CoreRunner& runner) const;
+  /// What the agent does for the person to sign in there themselves.
+  const char* byHand() const;
 };
 
 /// Enters a login that the person picked, or its password alone where its account stands already. The agent presses the

@@ -18,8 +18,20 @@ class SignInBook {
   /// In place of an earlier one there.
   void begin(const std::string& app, PlimFill::SignInWatch watch) {
     Base::Monitor::Hold hold(monitor_);
+    tried_[app] = {watch.place, watch.started};
     going_[app] = std::make_shared<const PlimFill::SignInWatch>(std::move(watch));
     refused_.erase(app);
+  }
+  /// An agent tried to put a login in there, whatever came of it.
+  void tried(const std::string& app, const std::string& place, double at) {
+    Base::Monitor::Hold hold(monitor_);
+    tried_[app] = {place, at};
+  }
+  /// Whether one did so at that time or later.
+  bool wasTried(const std::string& app, const std::string& place, double since) const {
+    Base::Monitor::Hold hold(monitor_);
+    auto found = tried_.find(app);
+    return found != tried_.end() && found->second.place == place && found->second.at >= since;
   }
   /// Its password was refused, and the vault says so.
   void refused(const std::string& app, const Watch& watch) {
@@ -55,7 +67,13 @@ class SignInBook {
   }
 
  private:
-  Base::Monitor monitor_;
+  struct Try {
+    std::string place;
+    double at = 0;
+  };
+
+  mutable Base::Monitor monitor_;
+  std::map<std::string, Try> tried_ GUARDED_BY(monitor_);  // the last in each
   std::map<std::string, Watch> going_ GUARDED_BY(monitor_);
   std::map<std::string, Watch> refused_ GUARDED_BY(monitor_);
 };

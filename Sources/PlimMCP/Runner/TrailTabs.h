@@ -23,10 +23,11 @@ class TrailTabs {
     const std::string before = std::exchange(its->second, tab);
     return working_.contains(before) ? std::nullopt : std::optional(before);
   }
-  /// The run that opened the tab is over.
-  void leave(const std::string& tab) {
+  /// The run that opened the tab is over. Where it stopped halfway, its agent goes on there.
+  void leave(const std::string& tab, bool isDone) {
     Base::Monitor::Hold hold(monitor_);
     working_.erase(tab);
+    if (!isDone) std::erase_if(tabs_, [&](const auto& each) { return each.second == tab; });
   }
 
  private:

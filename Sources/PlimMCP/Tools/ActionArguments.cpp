@@ -72,14 +72,29 @@ Action click(Targets& targets, const JSON::Object& arguments) {
   return {Action::Click{std::move(at), button, integer("count", arguments).value_or(1)}};
 }
 
-/// Agents name a place, as for a click, and the text would go elsewhere.
-void refusePlace(std::string_view tool, const JSON::Object& arguments) {
-  for (std::string_view key : {"target", "element"}) {
-    const JSON* place = arguments.find(key);
-    if (!place || place->isNull() || arguments.textAt(key) == ElementID::focused) continue;
-    throw ArgumentError(
-        std::string(tool) + " takes no " + std::string(key) +
-        ": it goes to what has the keyboard. Nothing was sent; click the place first, or use set_value");
+/// Agents know some arguments from another tool. Without them the call would do something else than they mean.
+void refuseStrange(ActionName action, const JSON::Object& arguments) {
+  struct Strange {
+    ActionName action;
+    std::string_view key, why;
+  };
+  using enum ActionName;
+  constexpr std::string_view place =
+      "it goes to what has the keyboard. Nothing was sent; click the place first, or use set_value";
+  constexpr Strange all[] = {
+      {type, "target", place},
+      {type, "element", place},
+      {key, "target", place},
+      {key, "element", place},
+      {key, "count", "it presses once. Nothing was sent; call it as often as it is to be pressed, also in a batch"},
+      {click, "modifiers", "it holds no keys down. Nothing was pressed"}};
+  for (const Strange& each : all) {
+    const JSON* value = each.action == action ? arguments.find(each.key) : nullptr;
+    const bool saysNothing = !value || value->isNull() || *value == JSON(ElementID::focused) || *value == JSON(1) ||
+                             (value->array() && value->array()->empty());
+    if (saysNothing) continue;
+    throw ArgumentError(std::string(Base::textOf(action)) + " takes no " + std::string(each.key) + ": " +
+                        std::string(each.why));
   }
 }
 
@@ -232,10 +247,8 @@ Action actionOf(ActionName name, Targets& targets, const JSON::Object& arguments
     case ActionName::click:
       return click(targets, arguments);
     case ActionName::type:
-      refusePlace("type", arguments);
       return {Action::Type{string("text", arguments)}};
     case ActionName::key:
-      refusePlace("key", arguments);
       return {Action::Key{combo(arguments)}};
     case ActionName::scroll:
       return scroll(targets, arguments);
@@ -294,6 +307,7 @@ Action actionOf(ActionName name, Targets& targets, const JSON::Object& arguments
 }  // namespace
 
 DecodedAction decode(ActionName name, const JSON::Object& arguments) {
+  refuseStrange(name, arguments);
   Targets targets(arguments);
   Action action = actionOf(name, targets, arguments);
   return {std::move(action), targets.screenshot()};

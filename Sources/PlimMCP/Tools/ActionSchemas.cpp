@@ -79,6 +79,7 @@ Own makePassword() {
 
 Own setValue() {
   return {{{"element", text(R"(an id, or "focused")")},
+           {"app", text("your tab, with focused")},
            {"value", text("of a pop-up button a choice; " + std::string(takesSecrets))},
            {"replace", flag("needed over a long or multi-line value")}},
           {"element", "value"}};

@@ -30,7 +30,7 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
       : runner_(runner), caller_(caller), name_(std::move(name)) {}
   ~TrailRun() override {
     forget();
-    if (tab_) runner_.trailTabs.leave(*tab_);
+    if (tab_) runner_.trailTabs.leave(*tab_, isDone_);
   }
 
   PlimTrails::TrailScreenRead read(const std::string& app) override {
@@ -81,6 +81,7 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
     return {TrailOutcome::Ok{TrailApps::after(result.structured)}};
   }
 
+  void done() { isDone_ = true; }
   /// The call about which the person is still asked, as it has to be made again to take their answer.
   const std::optional<JSON::Object>& asked() const { return asked_; }
 
@@ -115,6 +116,7 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
   std::optional<std::string> tab_;  // that the run opened, as an application
   SnapshotBook::Snapshot last_;     // the latest reading, until a step acts on it
   std::optional<JSON::Object> asked_;
+  bool isDone_ = false;
 };
 
 ToolResult answer(const PlimTrails::TrailResult& result, const std::string& name,
@@ -165,6 +167,7 @@ ToolResult runTrail(CoreRunner& runner, const Call& call) {
   auto sleep = [&](double seconds) { return Base::pause(runner.clock, seconds); };
   const PlimTrails::TrailResult result = PlimTrails::TrailDrive::run(
       name, params, PlimTrails::TrailPolicy::of(runner.policy), {runner.trails->shelf, run, run, now, sleep});
+  if (std::holds_alternative<PlimTrails::TrailEnd>(result.value)) run.done();
   return answer(result, name, run.asked());
 }
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <fstream>
 
+#include "Base/Files/NotFlushed.h"
 #include "Base/Files/PersonFolders.h"
 #include "Base/Random.h"
 #include "Base/Text/Coding.h"
@@ -166,7 +167,11 @@ void Keychain::make() const {
 void Keychain::write(const std::string& id, KeychainItems items, std::string_view key) const {
   Contents contents{std::move(items)};
   const std::string header = std::string(mark) + id;
-  Base::writeFile(file_, header + aesSeal(key, Base::toJSON(contents).encoded(), header));
+  try {
+    Base::writeFile(file_, header + aesSeal(key, Base::toJSON(contents).encoded(), header));
+  } catch (const Base::NotFlushed&) {
+    // It is changed all the same, and whoever is told otherwise would put the value elsewhere.
+  }
   Base::Monitor::Hold hold(monitor_);
   known_ =
       std::make_shared<Known>(Known{stampOf(file_), id, std::make_shared<KeychainItems>(std::move(contents.items))});

@@ -42,9 +42,10 @@ BASE_JSON(KeychainItem);
 using KeychainItems = std::vector<KeychainItem>;
 
 /// Secrets under names in one sealed file, which only the user can read (docs/keychain.md). Every call sees what other
-/// processes wrote. A change is on the disk as a whole when its call returns, or not at all. A file that is damaged or
-/// whose key is missing is never written over: every call throws KeychainProblem until it is mended. Any thread may
-/// call. Values are in memory only while a caller has them.
+/// processes wrote. A change is on the disk as a whole when its call returns, or not at all; only where the disk could
+/// not flush its folder, a power cut may undo it. A file that is damaged or whose key is missing is never written over:
+/// every call throws KeychainProblem until it is mended. Any thread may call. Values are in memory only while a caller
+/// has them.
 class Keychain {
  public:
   /// One that is not there is empty, and made by the first change.

@@ -7,6 +7,8 @@
 #include <optional>
 
 #include "Base/Text/Text.h"
+#include "Base/Threads/Monitor.h"
+#include "System/Files/FolderWatch.h"
 #include "System/Net/Server.h"
 
 namespace System {
@@ -47,6 +49,16 @@ std::optional<LocalLine::Call> read(const std::string& text) {
   return LocalLine::Call{std::string(head[0]), text.substr(end + 1, size_t(*size))};
 }
 
+/// By this process or another that took its place.
+bool isAnswered(const Base::Path& place) {
+  try {
+    connect(place);
+    return true;
+  } catch (const NetError&) {
+    return false;
+  }
+}
+
 class OneCall : public Conversation {
  public:
   OneCall(const LocalLine::Trusts& trusts, const LocalLine::Answer& answer) : trusts_(trusts), answer_(answer) {}
@@ -84,12 +96,30 @@ class OneCall : public Conversation {
 }  // namespace
 
 LocalLine::LocalLine(const std::string& name, Trusts trusts, Answer answer, Log log)
-    : server_(std::make_unique<Server>(
-          std::make_unique<Listener>(placeOf(name)),
-          [trusts = std::move(trusts), answer = std::move(answer)] {
-            return std::make_unique<OneCall>(trusts, answer);
-          },
-          [log = std::move(log)](std::string_view, const std::string& problem) { log(problem); })) {}
+    : listen_([place = placeOf(name), trusts = std::move(trusts), answer = std::move(answer), log = std::move(log)] {
+        return std::make_unique<Server>(
+            std::make_unique<Listener>(place), [=] { return std::make_unique<OneCall>(trusts, answer); },
+            [log](std::string_view, const std::string& problem) { log(problem); });
+      }),
+      server_(listen_()),
+      stays_("plim.line", [this, place = placeOf(name)] { stay(place); }) {}
+
+void LocalLine::stay(const Base::Path& place) {
+  constexpr double untilFolderIsThere = 5, moment = 1;  // seconds; whoever changes the folder may have more to do there
+  FolderWatch watch(place.parent_path());
+  while (!Base::currentStop().stop_requested()) {
+    const bool isWatched = watch.begin();
+    if (isWatched && !isAnswered(place)) {
+      try {
+        server_ = listen_();
+      } catch (const NetError&) {
+        // The folder may just be going.
+      }
+    }
+    watch.wait(isWatched ? Limit() : Limit::in(untilFolderIsThere));
+    Base::pause(Base::monotonicClock(), moment);
+  }
+}
 
 LocalLine::~LocalLine() = default;
 

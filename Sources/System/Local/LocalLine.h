@@ -7,6 +7,7 @@
 #include <string>
 
 #include "Base/Files/Files.h"
+#include "Base/Threads/Task.h"
 
 namespace System {
 
@@ -27,7 +28,8 @@ class LocalLine {
   using Trusts = std::function<bool(pid_t)>;
   using Log = std::function<void(const std::string& problem)>;
 
-  /// Listens from now on, in the place of whoever did. Throws NetError.
+  /// Listens from now on, in the place of whoever did. Throws NetError. Goes on when its socket is lost, as where a
+  /// backup takes the place of the folder.
   LocalLine(const std::string& name, Trusts trusts, Answer answer, Log log);
   /// Stops what is being answered.
   ~LocalLine();
@@ -36,7 +38,11 @@ class LocalLine {
   static std::string call(const std::string& name, const Trusts& trusts, const Call& call);
 
  private:
+  void stay(const Base::Path& place);
+
+  const std::function<std::unique_ptr<Server>()> listen_;
   std::unique_ptr<Server> server_;
+  Base::Task stays_;  // ends first
 };
 
 }  // namespace System

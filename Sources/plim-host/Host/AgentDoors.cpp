@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Log/StandingTrouble.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "System/Net/SocketOwner.h"
 #include "plim-host/Host/AgentServices.h"
@@ -25,8 +26,12 @@ AgentDoors::AgentDoors(AgentServices& agents) : agents_(agents) {
     if (launch.mcpPort != 0) {
       const std::string address = addressOf(launch.mcpPort);
       token_ = MCPListener::token("mcp-token");
+      const std::shared_ptr<PlimMCP::ToolDoor> door = agents.localDoor(token_.token, address);
+      door->onStranger([said = "mcp: an agent was turned away, as nobody here knows its key. The token of this "
+                               "computer's agents is in " +
+                               token_.file.string()] { logStanding(said); });
       add({.port = launch.mcpPort,
-           .door = agents.localDoor(token_.token, address),
+           .door = door,
            .callers = MCPListener::Callers::own,
            .said = "mcp on " + address + ", bearer token in " + token_.file.string()});
     }

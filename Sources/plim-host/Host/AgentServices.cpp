@@ -6,6 +6,7 @@
 #include "PlimHost/Door/MCPListener.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Person/OwnLanguage.h"
+#include "PlimHost/Shell/ShellFile.h"
 #include "PlimHost/Shell/ShellRun.h"
 #include "PlimHost/Updates/AppUpdater.h"
 #include "PlimMCP/Dispatch/AgentTools.h"
@@ -62,7 +63,7 @@ struct Door {
   PlimMCP::ShellPasses passes;
   PlimMCP::AgentTools runner;
   PlimMCP::MCPServer server;
-  FolderLook cutOff;  ///< commands and questions end with the key or sign-in of their agent
+  FolderLook cutOff;  ///< commands and questions end with what their agent came in with, or may do
 };
 
 }  // namespace
@@ -114,7 +115,7 @@ AgentServices::~AgentServices() = default;
 /// After a change of settings and keys, whoever made it.
 void AgentServices::Parts::lookAnew() {
   Base::runGuarded("settings guard", [&] { core.guard.look(); });
-  ShellRun::endLapsed();
+  ShellRun::endLapsed(ShellFile::load());
   answers.confirmer.endLapsed();
   Base::runGuarded("cards", [&] {
     input.endLapsed();

@@ -154,7 +154,9 @@ void runHost(const Launch& launch) {
   devices.emplace(DeviceLine::Services{agents.ground(), deviceHeard, agents.records().reviewComments,
                                        agents.records().reviewDevices, host.stops, doors.anyOpen()});
   doors.joins(host);
-  const FolderLook settings(PlimCore::PlimFolder::path(), [post] { post(lookAnew()); });
+  const FolderLook settings(PlimCore::PlimFolder::path(), [post] {
+    post({"settingsWritten", [](Host& host) { host.vault.lockAsChosen(host.policy); }});
+  });
   watch.ready();
   devices->joins(host);
   beginUpdates(host);

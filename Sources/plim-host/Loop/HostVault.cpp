@@ -151,6 +151,10 @@ void HostVault::lockWith(Desktop::Session& session) const {
   session.watch([gate = gate] { gate->close(); }, [gate = gate](const auto&) { gate->close(); });
 }
 
+void HostVault::lockAsChosen(const Policy& policy) const {
+  if (const VaultFile::Lock lock = VaultFile::lock(policy); lock.on) gate->set(true, lock.idle);
+}
+
 PlimCore::RuleFilter::Parts HostVault::parts() const {
   return {.store = store,
           .seen = seen,

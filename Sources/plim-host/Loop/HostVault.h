@@ -46,6 +46,8 @@ struct HostVault {
 
   /// Locks the vault when the screen locks and before the machine sleeps.
   void lockWith(Desktop::Session& session) const;
+  /// Turns the lock on where the person's settings do by now, whichever program wrote them.
+  void lockAsChosen(const PlimCore::Policy& policy) const;
   /// For the secret filter.
   PlimCore::RuleFilter::Parts parts() const;
 

@@ -218,6 +218,55 @@ TEST_F(HandsTest, TellsWhereAValueWaitsForAChoice) {
   }
 }
 
+/// Such pages hear of a text by its keys, and put back what they know of when the field is left.
+TEST_F(HandsTest, FillsFieldsThatWaitForKeys) {
+  show(
+      R"html(<title>-</title><input aria-label=Day onkeyup="this.known = this.value" onblur="this.value = this.known || ''"
+      onchange="document.title += this.value + ';'"><input aria-label=Other>
+    <input aria-label=Price value=15 oninput="this.value = this.last || 15" onkeypress="event.preventDefault();
+      this.last = this.value = (this.selectionEnd ? '' : this.value) + event.key">)html");
+  browser->setValue(find("Day"), "24.12.2026", {});
+  browser->setValue(find("Price"), "2", {});
+  EXPECT_THAT(outline(), AllOf(HasSubstr("\"Day\" = \"24.12.2026\""), HasSubstr("\"Price\" = \"2\"")));
+  click("Other");
+  EXPECT_EQ(title(), "-24.12.2026;") << "told once";
+}
+
+TEST_F(HandsTest, TellsWhatAFieldMadeOfItsTextWhenItWasLeft) {
+  show(R"html(<input aria-label=Amount onblur="if (this.value.includes('.')) this.value = ''">
+    <button onclick="document.querySelector('input').value = ''">Add</button>)html");
+  const auto notes = [&](const std::string& value) {
+    browser->setValue(find("Amount"), value, {});
+    click("Add");
+    return Base::joined(browser->focus("m1")->notes, " ");
+  };
+  EXPECT_THAT(notes("12.50"), HasSubstr("its page changed \"12.50\" to nothing"));
+  EXPECT_EQ(notes("12,50"), "") << "the button emptied it";
+}
+
+/// A press that opens a field gives it the keyboard a moment later.
+TEST_F(HandsTest, KeysGoToTheFieldThatAPressOpens) {
+  show(R"html(<div onclick="setTimeout(() => { field.hidden = false; field.focus() }, 150)">Cell</div>
+    <input id=field aria-label=Calories value=174 hidden>)html");
+  click("Cell");
+  browser->key({"a", {"ctrl"}}, "m1");
+  browser->type("200", "m1");
+  EXPECT_THAT(outline(), HasSubstr("\"Calories\" = \"200\""));
+}
+
+/// An editor of code begins each line as the one before it.
+TEST_F(HandsTest, TypesLinesOfCodeAsTheyAre) {
+  show(R"html(<title>-</title><textarea aria-label=Code style="font-family:monospace"></textarea><script>
+    const code = document.querySelector('textarea')
+    code.onkeydown = e => { if (e.key === 'Enter') { e.preventDefault(); code.setRangeText('\n    ', code.value.length, code.value.length, 'end') } }
+    code.onpaste = e => { e.preventDefault(); code.value += e.clipboardData.getData('text/plain') }</script>
+    <button onclick="document.title = JSON.stringify(code.value.replaceAll('    ', '>'))">Save</button>)html");
+  click("Code");
+  browser->type("def f(x):\n    if x:\n        return 1\n    return 2\n", "m1");
+  click("Save");
+  EXPECT_EQ(title(), R"("def f(x):\n>if x:\n>>return 1\n>return 2\n")");
+}
+
 TEST_F(HandsTest, TellsOfTheFieldThatItTypedInto) {
   show(R"html(<input id=code aria-label=Code oninput="if (this.value.length === 4) { next.focus(); this.value = '' }">
     <input id=next aria-label=Next><input aria-label=Names onkeydown="if (event.key === ',') document.title = this.value">
@@ -284,6 +333,31 @@ TEST_F(HandsTest, HoldsWhatIsDraggedUntilItsPageTakesIt) {
     onpointerup = e => { document.title = held && b.contains(e.target) ? 'moved' : 'missed' }</script>)html");
   browser->drag(find("Parcel"), find("Shelf"));
   EXPECT_EQ(title(), "moved");
+}
+
+/// Some editors take all that they are told at once for one paragraph.
+TEST_F(HandsTest, MakesAParagraphOfEachLine) {
+  show(R"html(<title>-</title><div id=note contenteditable aria-label=Note><p>old</p></div><script>
+    note.onbeforeinput = event => {
+      event.preventDefault()
+      const isAll = !getSelection().isCollapsed
+      if (isAll) note.replaceChildren()
+      if (isAll || event.inputType === 'insertParagraph') note.append(document.createElement('p'))
+      if (event.data) note.lastChild.innerText += event.data
+      getSelection().selectAllChildren(note.lastChild)
+      getSelection().collapseToEnd()
+      document.title = Array.from(note.children, each => each.innerText).join('/')
+    }</script>)html");
+  browser->setValue(find("Note"), "One\n\nTwo", {});
+  EXPECT_EQ(title(), "One//Two");
+}
+
+TEST_F(HandsTest, LetsGoWhenItsAimGoesInTheMidstOfADrag) {
+  show(R"html(<title>-</title><p>Parcel</p><iframe id=shelf srcdoc="<p>Shelf</p>"></iframe><script>
+    onpointermove = event => { if (event.buttons) shelf.remove() }
+    onpointerup = () => { document.title = 'let go' }</script>)html");
+  EXPECT_ANY_THROW(browser->drag(find("Parcel"), find("Shelf")));
+  EXPECT_TRUE(eventually([&] { return title() == "let go"; }, std::chrono::seconds(5)));
 }
 
 /// Libraries for dragging look at the pointer once for each picture that is drawn, and then where it rests.

@@ -108,6 +108,26 @@ TEST_F(PageReaderTest, TellsRowsByTheSmallNumbersThatNameThem) {
   }
 }
 
+/// Long tables draw the rows in sight alone, and what names one row stands in another column of the next.
+TEST_F(PageReaderTest, TakesNoRowForAnotherThatSaysItsNameElsewhere) {
+  for (const char* rows :
+       {"[['Part 7', 18, 'Ann'], ['Part 8', 21, 'Ann']], [['Part 70', 7, 'Ann'], ['Part 71', 8, 'Ann']]",
+        "[['Ann', 3, 'Eve'], ['Ben', 4, 'Eve']], [['Cid', 3, 'Ann'], ['Dan', 4, 'Ben']]"}) {
+    show(std::string(R"html(<title>-</title><button onclick="draw(1)">Further</button><table id=list></table><script>
+      const rows = [)html") +
+         rows + R"html(], draw = at => { list.innerHTML = rows[at].map(row => `<tr>${row.map(each =>
+        `<td onclick="document.title += '${row[0]}'">${each}</td>`).join('')}</tr>`).join('') }
+      draw(0)</script>)html");
+    const std::string first = std::string(rows).substr(3, std::string(rows).find('\'', 3) - 3);
+    const std::string name = all(first).front();
+    press(name);
+    EXPECT_EQ(title(), "-" + first);
+    click("Further");
+    EXPECT_THROW(press(name), TargetError) << first;
+    EXPECT_EQ(title(), "-" + first);
+  }
+}
+
 TEST_F(PageReaderTest, TakesNoNodeThatSaysSomethingElseNow) {
   show(
       R"html(<title>-</title><button id=go onclick="document.title += this.textContent; this.textContent = 'Order'">Next</button>

@@ -51,12 +51,20 @@ TEST_F(PageReadingTest, ReadsControlsThatAPageDrawsItself) {
   const std::string small =
       "<span style='position:absolute;width:1px;height:1px;overflow:hidden;clip-path:inset(50%)'>";
   show("<label>" + small + "<input type=checkbox checked></span>Terms</label><label>" + small +
-       "<input type=checkbox></span>Wifi</label><div>" + small +
+       "<input type=checkbox></span>Wifi</label><label>Express<input type=checkbox role=switch aria-checked=true "
+       "style='width:0;height:0;margin:0;position:absolute;opacity:0'></label><div>" +
+       small +
        "<input type=range aria-label=Least value=20></span></div><input role=combobox autocomplete=new-password "
-       "aria-label=Guest value=Ann><table><tr><td><svg role=img width=9 height=9><title>yes</title></svg></table>");
+       "aria-label=Guest value=Ann><table><tr><td><svg role=img width=9 height=9><title>yes</title></svg><td id=cross "
+       "onclick='remove()'><svg "
+       "width=9 height=9><path d='M0 0L9 9'/></svg></table><body "
+       "style='margin:0'><label style='position:absolute;left:0'>"
+       "<input type=checkbox role=switch "
+       "style='position:absolute;width:1px;height:1px;margin:-1px;clip:rect(0,0,0,0)'>Public</label>");
   const std::string page = outline();
-  for (const char* line : {"AXCheckBox \"Terms\" on", "AXCheckBox \"Wifi\" off", "AXSlider \"Least\" = \"20\"",
-                           "AXComboBox \"Guest\" = \"Ann\"", "\"yes\""}) {
+  for (const char* line :
+       {"AXCheckBox \"Terms\" on", "AXCheckBox \"Wifi\" off", "AXCheckBox \"Express\" on", "AXButton #cross",
+        "AXCheckBox \"Public\" off", "AXSlider \"Least\" = \"20\"", "AXComboBox \"Guest\" = \"Ann\"", "\"yes\""}) {
     EXPECT_THAT(page, HasSubstr(line));
   }
 }
@@ -90,6 +98,15 @@ TEST_F(PageReadingTest, KeepsTheLinesOfPlainText) {
   EXPECT_THAT(outline(), HasSubstr("AXGroup \"lines 601 to 900\""));
   show("<pre>  <b>if</b> x:\n    return\n</pre>");
   EXPECT_EQ(words(), "  if x:\n    return");
+}
+
+/// Else one page keeps the machine busy for minutes.
+TEST_F(PageReadingTest, TakesNoMoreWordsThanAnybodyReads) {
+  show("<p id=end></p><script>document.title = 'word '.repeat(2e3); end.textContent = 'word '.repeat(7e5)</script>");
+  const PlimCore::AXSnapshot page = browser->read("m1");
+  EXPECT_TRUE(page.truncated);
+  EXPECT_THAT(page.title.value_or(""), AllOf(testing::StartsWith("word word"), testing::SizeIs(testing::Lt(5'000U))));
+  EXPECT_THAT(page.root.children.at(0).label, testing::SizeIs(testing::Lt(3'000'001U)));
 }
 
 TEST_F(PageReadingTest, ShowsPagesInObjects) {

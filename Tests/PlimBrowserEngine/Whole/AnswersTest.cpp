@@ -123,9 +123,9 @@ TEST_F(AnswersTest, LeaveNoTabOfAnAddressThatFailed) {
     browser->open(closed.address() + "/", "m2");
     ADD_FAILURE();
   } catch (const PlimCore::AgentError& error) {
-    EXPECT_THAT(error.what(), AllOf(HasSubstr("hand_over"), HasSubstr("plim.browser/m2")));
+    EXPECT_THAT(error.what(), AllOf(HasSubstr("the person's own browser"), Not(HasSubstr("hand_over"))));
   }
-  EXPECT_EQ(browser->list().size(), 1U);
+  EXPECT_TRUE(browser->list().empty());
 }
 
 TEST_F(AnswersTest, TellThatAPageLoadedItselfAgain) {
@@ -174,6 +174,27 @@ TEST_F(AnswersTest, HideWhatAPersonGaveInItsField) {
   browser->type("9", "m1");
   EXPECT_THAT(browser->focus("m1")->element->value, Not(testing::Optional(HasSubstr("4821"))));
   EXPECT_EQ(browser->screenshot("m1", filter).hidden, 1);
+}
+
+/// Who reads the picture alone sees no value in a text that is cut or faint.
+TEST_F(AnswersTest, CoverHiddenTextsInPicturesWhereverThePageSaysTheyStand) {
+  filter.know("Tide-q7w2x9k4-pier", "{{secret:1}}");
+  const auto covered = [&](const std::string& page) {
+    show(page);
+    return browser->screenshot("m1", filter).hidden;
+  };
+  EXPECT_EQ(covered("<p>Nothing</p><input value=plain>"), 0);
+  EXPECT_EQ(covered("<input style='width:60px' value=Tide-q7w2x9k4-pier><input value=plain>"), 1);
+  EXPECT_EQ(covered("<div style='width:60px;overflow:hidden;text-overflow:ellipsis;white-space:nowrap'>"
+                    "Tide-q7w2x9k4-pier</div>"),
+            1);
+  EXPECT_EQ(covered("<p>One</p><p style='color:#eee'>Tide-<b>q7w2</b>x9k4-pier</p>"), 3);  // a piece for each element
+  EXPECT_EQ(covered("<pre>first\nTide-q7w2x9k4-pier\nlast</pre>"), 1);
+  EXPECT_EQ(covered("<iframe srcdoc='<p>Tide-q7w2x9k4-pier'></iframe>"), 1);
+  EXPECT_EQ(covered("<div style='height:900px'></div><p>Tide-q7w2x9k4-pier"), 0);  // out of sight
+  EXPECT_EQ(covered("<div style='height:400px'></div><p style='font:30px serif'>Tide-q7w2x9k4-pier"
+                    "<div style='height:3000px'></div><script>scrollTo(0, 445)</script>"),
+            1);
 }
 
 /// An editor in a page reaches the agent by a selection, a drag, the page's own buttons, and by going back.

@@ -75,6 +75,8 @@ TEST(Surface, TheAgentBrowserTakesItsOwnElementsOnly) {
   EXPECT_EQ(refusal(click(element("b1.e2"))), std::nullopt);
   EXPECT_EQ(refusal(click(element("s1.e2"))), elementsOnly);
   EXPECT_EQ(refusal(click(element("focused"))), elementsOnly);
+  EXPECT_EQ(refusal({Action::SetValue{"focused", "a"}}), std::nullopt);
+  EXPECT_EQ(refusal({Action::SetValue{"s1.e2", "a"}}), elementsOnly);
   EXPECT_EQ(refusal(click(point())), elementsOnly);
   EXPECT_EQ(refusal({Action::Drag{element("b1.e2"), point()}}), elementsOnly);
   EXPECT_EQ(refusal({Action::Drag{element("b1.e2"), element("b1.e3")}}), std::nullopt);

@@ -329,6 +329,8 @@ TEST_F(RuleFilterTest, FindsVaultValuesHoweverTheyAreWritten) {
       "> the password is pine-Kettle-42-\r\n> moon, ok",
       "quoted: p=\nine-Kettle-42-moon",
       "pine-\n  Kettle-\n  42-moon",
+      "auth=YW5uOnBpbmUtS2V0dGxlLTQyLW1vb24=",
+      "  db: cGluZS1LZXR0bGUtNDItbW9vbg==",
   };
   for (const char* text : texts) {
     const std::string hidden = hide(text);
@@ -337,6 +339,7 @@ TEST_F(RuleFilterTest, FindsVaultValuesHoweverTheyAreWritten) {
     EXPECT_TRUE(value == password || value == "Tr0ub&dor/3\"x 한글") << hidden;
     EXPECT_EQ(hidden.find("dor"), std::string::npos) << hidden;
     EXPECT_EQ(hidden.find("ettle"), std::string::npos) << hidden;
+    EXPECT_EQ(hidden.find("LZXR0"), std::string::npos) << hidden;
   }
   EXPECT_THAT(hide("a pine-Kettle-42-\n\nmoon"), "a pine-Kettle-42-\n\nmoon");
   EXPECT_EQ(hide("P=pine-Ket\ntle-42-moon\nTOKEN").find("moon"), std::string::npos) << "the next line is another word";

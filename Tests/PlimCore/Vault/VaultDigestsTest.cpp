@@ -57,6 +57,30 @@ TEST(VaultDigests, LooksForNothingThatCouldBeGuessed) {
   EXPECT_FALSE(digests.holds("4712") || digests.holds("abc"));
 }
 
+/// As sites and programs show them, which the vault's value is not written like.
+TEST(VaultDigests, FindsValuesThatProgramsWriteInTheirOwnWay) {
+  VaultDigests digests(4, 8);
+  digests.set("k", {"DE89370400440532013000", "JBSWY3DPEHPK3PXPK7QW", "Quarz7-Lampe9-Hafen3-Wolke5-Stein8x",
+                    "https://hooks.example.com/services/T7q2xK9mW4", "blue sky and green trees"});
+  const std::shared_ptr<const KnownTexts> known = digests.known();
+  for (std::string text : {"to «DE89 3704 0044 0532 0130 00», please", "key: «jbsw y3dp ehpk 3pxp k7qw»",
+                           "«JBSW-Y3DP-EHPK-3PXP-K7QW».", "«Quarz7 Lampe9 Hafen3 Wolke5» (Draft) - Text Editor",
+                           "1: «Quarz7-Lampe9-Hafen»…", "«Quarz7\u00ad-Lampe9-Hafen3-Wolke5\u200b-Stein8x»",
+                           "«Quarz7\u2011Lampe9\u2011Hafen3\u2011Wolke5\u2011Stein8x»",
+                           "«QUARZ7-LAMPE9-HAFEN3-WOLKE5-STEIN8X»", "«Quarz7-Lampe9-Hafen3-Wolke5-Stein8x»"}) {
+    std::string plain = text;
+    for (const char* mark : {"«", "»"}) plain.erase(plain.find(mark), 2);
+    const std::vector<Base::Range> found = known->findLoose(plain);
+    ASSERT_EQ(found.size(), 1) << text;
+    const auto& [from, to] = found.front();
+    EXPECT_EQ(plain.substr(0, from) + "«" + plain.substr(from, to - from) + "»" + plain.substr(to), text);
+  }
+  for (const char* text : {"https://hooks.example.com/other", "Blue Sky", "blue-sky-and-green-trees", "DE89 3704",
+                           "Quarz7 and others", "JBSWY3DPEHXX2PXPK7QW"}) {
+    EXPECT_THAT(known->findLoose(text), IsEmpty()) << text;
+  }
+}
+
 TEST(VaultDigests, KeepsKeysApart) {
   VaultDigests digests(4, 8);
   digests.set("a", {"value-one"});

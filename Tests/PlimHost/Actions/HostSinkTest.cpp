@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <csignal>
+#include <fstream>
 
 #include "Base/Files/Files.h"
 #include "Base/Text/Text.h"
@@ -149,6 +150,22 @@ TEST_F(HiddenPIN, StaysInTheFieldWhereItWasPasted) {
   EXPECT_THROW(its.startShell("xclip -o", {}), PlimCore::AgentError) << "what is selected can be read like a copy";
 }
 
+/// An editor saved it, and another program shows the file.
+TEST_F(HiddenPIN, StaysHiddenInAFileThatWasWrittenSince) {
+  TestApp editor("mousepad", {"--disable-server"});
+  bringToFront(editor);
+  id(editor, "AXTextArea");
+  const Base::Path letter = Base::homeFolder() / "letter.txt";
+  const auto shownIn = [&](const std::string& app) {
+    Base::writeFile(letter, "code 482913");
+    failure([&] { core.submit({.action = {Action::OpenURL{"file://" + letter.string(), app}}, .by = agent}); });
+    return secrets.hide("code 482913", PlimCore::TextSource::element("AXStaticText", {.app = app}));
+  };
+  EXPECT_THAT(shownIn("plim.browser/m1"), HasSubstr("482913")) << "nothing was put in yet";
+  step({Action::Type{"{{vault:pin}}"}});
+  EXPECT_THAT(shownIn("plim.browser/m2"), testing::Not(HasSubstr("482913")));
+}
+
 /// With a secret on the clipboard agents read on what they work on, until it is pasted, whatever pastes it.
 TEST_F(HiddenPIN, HidesATextOnlyOncePasted) {
   TestApp editor("mousepad", {"--disable-server"});
@@ -266,6 +283,26 @@ TEST_F(HiddenPIN, IsNotCarriedElsewhereInPieces) {
   }
 }
 
+/// Few programs for passwords say that what they copied is a secret.
+TEST_F(HostSinkTest, TellsNothingThatAProgramForPasswordsCopied) {
+  const std::filesystem::path folder = std::filesystem::path(std::getenv("HOME")) / ".local/share/applications";
+  std::filesystem::create_directories(folder);
+  for (const bool isForPasswords : {false, true}) {
+    std::ofstream(folder / "zenity.desktop") << "[Desktop Entry]\nType=Application\nName=Safe\nExec=zenity\nComment="
+                                             << (isForPasswords ? "Keeps your passwords\n" : "Keeps your notes\n");
+    TestApp safe("zenity", {"--entry", "--entry-text=sommerregen"});
+    bringToFront(safe);
+    id(safe, "AXTextField");
+    const int64_t before = clipboard->changeCount();
+    keys({"ctrl+a", "ctrl+c"});
+    EXPECT_TRUE(eventually([&] { return clipboard->changeCount() > before; }));
+    const PlimMCP::Copied copied = CopiedText::read(reader, *clipboard);
+    EXPECT_EQ(copied.isHidden, isForPasswords);
+    EXPECT_EQ(copied.text.value_or(""), isForPasswords ? "" : "sommerregen");
+    std::filesystem::remove(folder / "zenity.desktop");
+  }
+}
+
 TEST_F(HiddenPIN, IsNotCopiedInParts) {
   TestApp editor("mousepad", {"--disable-server"});
   bringToFront(editor);
@@ -351,6 +388,40 @@ TEST_F(HiddenPIN, AgentsRunNoScriptsInThePersonsBrowser) {
   keys({"ctrl+shift+j"});  // the person's own
   EXPECT_TRUE(eventually([&] { return refusal({Action::Type{"1"}}).find("developer tools") != std::string::npos; },
                          std::chrono::seconds(40)));
+}
+
+/// There a press shows each password, and another one copies it.
+TEST_F(HiddenPIN, AgentsWorkNotWhereTheBrowserKeepsPasswords) {
+  TestApp browser = TestApp::chromium("data:text/html,<title>Mine</title><input aria-label=Name>");
+  bringToFront(browser);
+  id(browser, "AXTextField", "Name");
+  const std::string app = apps->ofPid(browser.pid())->id;
+  its.perform({Action::Key{{"l", {"cmd"}}}}, app);
+  its.perform({Action::Type{"chrome://password-manager/passwords\n"}}, app);
+  const std::string add = id(browser, "AXButton", "Add");
+  const auto refusal = [&](const Action& action) {
+    return failure([&] { core.submit({.action = action, .by = agent, .inApp = app}); });
+  };
+  EXPECT_THAT(refusal({Action::Click{element(add), PlimCore::MouseButton::left, 1}}), HasSubstr("keeps for them"));
+  accessibility->setFocused(reader.live(add, AXReader::Place::any).element);
+  EXPECT_THAT(refusal({Action::Key{{"return", {}}}}), HasSubstr("keeps for them"));
+  EXPECT_EQ(refusal({Action::Key{{"t", {"cmd"}}}}), "");  // leads away
+}
+
+/// Its page shows what the person typed, in the same field or in a new one.
+TEST_F(HostSinkTest, WhatWasAPasswordStaysHiddenWhenItShows) {
+  TestApp browser = TestApp::chromium(
+      "data:text/html,<title>Sign in</title><form><input id=p type=password value=Blau4Kiesel aria-label=Kennwort>"
+      "<button type=button onclick=\"p.type='text'\">eye</button></form><form id=f><input type=password "
+      "value=Rot5Kiesel></form><button onclick=\"f.innerHTML='<input value=Rot5Kiesel>'\">other</button>");
+  bringToFront(browser);
+  for (const char* name : {"eye", "other"}) {
+    const std::string eye = id(browser, "AXButton", name);
+    sink.perform({Action::Click{element(eye), PlimCore::MouseButton::left, 1}});
+    Base::pause(Base::monotonicClock(), 0.5);
+    const std::string page = outline(read(browser));
+    EXPECT_THAT(page, testing::AllOf(HasSubstr("eye"), testing::Not(HasSubstr("Kiesel"))));
+  }
 }
 
 /// An editor in a page has its paragraphs as elements of their own, and Return makes new ones.

@@ -6,6 +6,7 @@
 #include "Fakes/Said.h"
 #include "PlimCore/Admission/YesBook.h"
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimHost/Approval/ApprovalsFile.h"
 #include "PlimHost/Browser/BrowserFile.h"
@@ -19,6 +20,7 @@
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimHost/Trails/TrailsFile.h"
 #include "PlimHost/Vault/DescribeAnew.h"
+#include "PlimHost/Vault/VaultFile.h"
 
 namespace plim_host {
 namespace {
@@ -109,6 +111,7 @@ TEST_F(LetInTest, TakesBackWhatADeviceOpened) {
   TrailsFile::file().change({}, [](auto& settings) { settings.run = TrailsFile::Run::on; });
   LaunchFile::save(PlimCore::LaunchSwitch::mcpRelay, true);
   LaunchFile::save(PlimCore::LaunchSetting::agentApps, "");
+  VaultFile::write("lock", "off");
   Guards::note(before, Guards::levels(), lost);
   const auto described = describeAnew(vault, "bank", [](auto& item) { item.agents = PlimCore::VaultAgents::local; });
   Guards::note(described->before, described->now, lost);
@@ -117,14 +120,16 @@ TEST_F(LetInTest, TakesBackWhatADeviceOpened) {
   const LetIn letIn = LetIn::by({.key = lost, .name = "Phone"}, {}, &items);
   std::vector<std::string> names;
   for (const PlimWords::Phrase& each : letIn.names()) names.push_back(say(each, PlimWords::Lang::en));
-  EXPECT_THAT(names, testing::UnorderedElementsAre(
-                         "'new' of the vault for the agent key of Ann", "the vault's names for the agent key of Ann",
-                         "Replay screen work", "AI from outside", "Apps agents use", "the agents that may use 'bank'"));
+  EXPECT_THAT(names, testing::UnorderedElementsAre("'new' of the vault for the agent key of Ann",
+                                                   "the vault's names for the agent key of Ann", "Replay screen work",
+                                                   "AI from outside", "Apps agents use", "Auto-lock",
+                                                   "the agents that may use 'bank'"));
   EXPECT_THAT(letIn.takeBack(nullptr, &vault), IsEmpty());
   EXPECT_EQ(keys.load().at(0).reach, PlimMCP::AgentKeys::Reach{.items = {"old"}});
   EXPECT_EQ(TrailsFile::load(), TrailsFile::Run::off);
   EXPECT_FALSE(LaunchFile::nextState(PlimCore::LaunchSwitch::mcpRelay));
   EXPECT_EQ(LaunchFile::nextText(PlimCore::LaunchSetting::agentApps), "org.example.A,org.example.B");
+  EXPECT_EQ(VaultFile::lock(PlimCore::Policy()), (VaultFile::Lock{true, 900}));
   items = vault.items();
   EXPECT_EQ(items.at(0).item.agents, PlimCore::VaultAgents::none);
   EXPECT_THAT(LetIn::by({.key = lost, .name = "Phone"}, {}, &items).names(), IsEmpty());
@@ -320,6 +325,8 @@ TEST_F(LetInTest, ForgettingADeviceTakesBackWhatItLetInWhenThePersonAgrees) {
   EXPECT_EQ(ApprovalsFile::load().auto_, PlimCore::AutoApproval::off);
   EXPECT_FALSE(BrowserFile::load().remote);
   EXPECT_THAT(ShellFile::load().commands, ElementsAre("git"));
+  BrowserFile::file().change({}, [](auto& settings) { settings.remote = true; });
+  EXPECT_THAT(loosened(lost), IsEmpty()) << "this was somebody else";
 }
 
 }  // namespace

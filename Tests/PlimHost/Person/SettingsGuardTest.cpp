@@ -285,15 +285,7 @@ TEST_F(SettingsGuardTest, RestsAfterAChangeThatCannotBePutBack) {
   const auto changed = std::filesystem::last_write_time(folder);
   EXPECT_THROW(guard.look(), Base::FileError) << "until it tries again nothing may count";
   EXPECT_EQ(std::filesystem::last_write_time(folder), changed) << "else the change leads to the next look at once";
-  EXPECT_TRUE(eventually([&] {
-    try {
-      guard.look();
-      return true;
-    } catch (const Base::FileError&) {
-      return false;
-    }
-  }));
-  EXPECT_EQ(Base::readFile(shell), "off");
+  EXPECT_TRUE(eventually([&] { return Base::readFile(shell) == "off"; })) << "though nobody looks";
 }
 
 /// An agent's change can follow the guard's own within the same tick of the disk's clock.

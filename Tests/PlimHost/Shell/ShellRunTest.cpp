@@ -77,6 +77,7 @@ TEST_F(ShellRunTest, EndsACommandWithAllThatItStarted) {
 
 TEST_F(ShellRunTest, EndsWhatAnAgentLeftBehindWhenItIsCutOff) {
   policy.agentShellKillGrace = 0.2;
+  const PlimCore::ShellSettings on = {.local = PlimCore::ShellMode::list, .remote = PlimCore::ShellMode::list};
   std::atomic<bool> holds = true;
   PlimCore::Actor agent = PlimCore::Actor::agent(PlimCore::AgentDoor::local, "x", "key 1");
   auto sleeper = [&] { return pid_t(std::stoi(run("sleep 1000 > /dev/null 2>&1 & echo $!").stdout_)); };
@@ -87,10 +88,10 @@ TEST_F(ShellRunTest, EndsWhatAnAgentLeftBehindWhenItIsCutOff) {
     auto bound = PlimCore::Actor::current.with(agent);
     its = sleeper();  // its command has ended
   }
-  ShellRun::endLapsed();
+  ShellRun::endLapsed(on);
   EXPECT_EQ(kill(its, 0), 0);
   holds = false;
-  ShellRun::endLapsed();
+  ShellRun::endLapsed(on);
   EXPECT_TRUE(eventually([&] { return kill(its, 0) < 0; }));
   EXPECT_EQ(kill(others, 0), 0);
   auto job = start("sleep 1000");
@@ -98,6 +99,19 @@ TEST_F(ShellRunTest, EndsWhatAnAgentLeftBehindWhenItIsCutOff) {
   EXPECT_EQ(job->output(30).endedBy, PlimCore::ShellEnd::person);
   EXPECT_TRUE(eventually([&] { return kill(others, 0) < 0; }));
   EXPECT_EQ(run("echo new").stdout_, "new\n");
+}
+
+TEST_F(ShellRunTest, EndsTheCommandsOfADoorThatHasNoShellAnyMore) {
+  using enum PlimCore::AgentDoor;
+  const auto runFor = [&](PlimCore::AgentDoor door) {
+    const auto bound = PlimCore::Actor::current.with(PlimCore::Actor::agent(door));
+    return start("sleep 1000");
+  };
+  const auto here = runFor(local), elsewhere = runFor(remote);
+  ShellRun::endLapsed({.local = PlimCore::ShellMode::off, .remote = PlimCore::ShellMode::ask});
+  EXPECT_EQ(here->output(30).endedBy, PlimCore::ShellEnd::person);
+  EXPECT_TRUE(elsewhere->isRunning());
+  elsewhere->stop();
 }
 
 /// Else what it changes in plim's files would pass for the person's doing.

@@ -1,5 +1,11 @@
+#include <fcntl.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <linux/fiemap.h>
+#include <linux/fs.h>
+#include <sys/ioctl.h>
+
+#include <algorithm>
 
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
@@ -17,6 +23,18 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr mode_t runs = 0755;
+
+/// False while the file system has yet to find room for some of the file's bytes: a power cut takes those. Some file
+/// systems do not tell.
+bool isOnDisk(const Base::Path& file) {
+  constexpr unsigned most = 8;
+  std::vector<std::byte> room(sizeof(fiemap) + most * sizeof(fiemap_extent));
+  auto* map = new (room.data()) fiemap{.fm_length = FIEMAP_MAX_OFFSET, .fm_extent_count = most};
+  const Base::Descriptor its(open(file.c_str(), O_RDONLY | O_CLOEXEC));
+  if (ioctl(its.get(), FS_IOC_FIEMAP, map) < 0) return true;
+  return std::none_of(map->fm_extents, map->fm_extents + map->fm_mapped_extents,
+                      [](const fiemap_extent& each) { return (each.fe_flags & FIEMAP_EXTENT_DELALLOC) != 0; });
+}
 
 /// Releases made by the script that makes them for people, of programs that are only named so, but for one.
 struct AppUpdaterTest : testing::Test {
@@ -137,6 +155,9 @@ TEST_F(AppUpdaterTest, InstallsWhatTheFeedNamesAndNothingElse) {
   EXPECT_EQ(target.build(), 9);
   EXPECT_FALSE(fs::exists(target.path / "Contents/old"));
   EXPECT_FALSE(fs::exists(target.path.string() + ".new"));
+  for (const auto& each : fs::recursive_directory_iterator(target.path)) {
+    if (each.is_regular_file()) EXPECT_TRUE(isOnDisk(each.path())) << each.path() << " goes with a power cut";
+  }
   EXPECT_THAT([&] { updater.install(updater.prepare(release, folder / "update", 10), target); },
               testing::ThrowsMessage<AppUpdater::Failed>("build 9 is not newer than the installed one"));
 

@@ -45,6 +45,11 @@ TEST(ToolArguments, TellWhatIsWrongWithAnArgument) {
        {"key", R"({"key":"a","element":"s3.e1"})",
         "key takes no element: it goes to what has the keyboard. Nothing was sent; click the place first, or use "
         "set_value"},
+       {"key", R"({"key":"down","count":3})",
+        "key takes no count: it presses once. Nothing was sent; call it as often as it is to be pressed, also in a "
+        "batch"},
+       {"click", R"({"element":"s3.e1","modifiers":["ctrl"]})",
+        "click takes no modifiers: it holds no keys down. Nothing was pressed"},
        {"click", R"({"element":"s3.e1","count":2.5})", "count is a whole number"},
        {"click", R"({"element":"s3.e1","count":1e300})", "count is a whole number"},
        {"click", R"({"element":"s3.e1","count":"2"})", "count is a number"},

@@ -123,8 +123,10 @@ TEST(TrailTabs, StayWhileTheirRunIsAtWork) {
   TrailTabs tabs;
   EXPECT_EQ(tabs.replace("ann", "buy", "m1"), std::nullopt);
   EXPECT_EQ(tabs.replace("ann", "buy", "m2"), std::nullopt) << "both runs were called at once";
-  tabs.leave("m2");
+  tabs.leave("m2", true);
   EXPECT_EQ(tabs.replace("ann", "buy", "m3"), "m2");
+  tabs.leave("m3", false);
+  EXPECT_EQ(tabs.replace("ann", "buy", "m4"), std::nullopt) << "its agent carries on there";
 }
 
 TEST_F(Trails, RememberWhereKeysLed) {

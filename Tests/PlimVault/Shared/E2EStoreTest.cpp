@@ -73,6 +73,14 @@ struct E2EStoreTest : testing::Test {
   }
   /// The server's states of the one vault.
   std::vector<VaultState> states() { return service.states(a.device->held->vault); }
+  /// All three use one vault, and have seen that. Gives its state.
+  VaultState shareAmongAll() {
+    a.store.keep("1", item("one"));
+    join(a, b);
+    join(a, c);
+    c.store.items();
+    return states().back();
+  }
 
   PlimCore::Policy policy;
   FakeClock clock{1000};
@@ -303,11 +311,7 @@ TEST_F(E2EStoreTest, AVaultThatTheServerDidNotTakeLeavesNothingBehind) {
 
 /// The removed device signs a list for a machine that was off, and that machine's next list reaches everybody.
 TEST_F(E2EStoreTest, ARemovedDeviceComesBackOnlyWithTheServersHelpAndTheirPersonsWord) {
-  a.store.keep("1", item("one"));
-  join(a, b);
-  join(a, c);
-  c.store.items();
-  const VaultState before = states().back();
+  const VaultState before = shareAmongAll();
   const DeviceKey its = b.store.sealer().me();
   a.store.remove(its);
   a.store.keep("2", item("two"));
@@ -339,11 +343,7 @@ TEST_F(E2EStoreTest, ARemovedDeviceComesBackOnlyWithTheServersHelpAndTheirPerson
 
 /// The same with a key that nobody saw go, and every item sealed anew: nothing in it is an earlier state.
 TEST_F(E2EStoreTest, ARemovedDeviceDoesNotComeBackUnderANewKey) {
-  a.store.keep("1", item("one"));
-  join(a, b);
-  join(a, c);
-  c.store.items();
-  const VaultState before = states().back();
+  const VaultState before = shareAmongAll();
   const DeviceKey its = b.store.sealer().me();
   const CryptoSealer own(System::P256Key::make(), System::P256Key::make()),
       another(System::P256Key::make(), System::P256Key::make());
@@ -409,9 +409,7 @@ TEST_F(E2EStoreTest, NamesWhomOthersLetIn) {
 }
 
 TEST_F(E2EStoreTest, RefusingADeviceWhileAnotherOneWritesChangesNothing) {
-  a.store.keep("1", item("one"));
-  join(a, b);
-  join(a, c);
+  shareAmongAll();
   const DeviceKey its = b.store.sealer().me();
   c.store.remove(its);
   b.store.leave();

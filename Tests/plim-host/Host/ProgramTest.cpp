@@ -127,6 +127,22 @@ TEST_F(ProgramTest, EndsTheCommandsOfAnAgentThatIsCutOff) {
   EXPECT_THAT(call("status", JSON::Object(), key->value).encoded(), HasSubstr("unknown_key"));
 }
 
+TEST_F(ProgramTest, EndsCommandsThatRunWhenTheShellIsTurnedOff) {
+  plim_host::ShellFile::change([](PlimCore::ShellSettings& all) { all.local = PlimCore::ShellMode::all; });
+  const Base::Path began = PlimCore::PlimFolder::path() / "began";
+  const std::string command = "touch '" + began.string() + "'; sleep 600";
+  auto running = std::async(std::launch::async, [&] { return call("shell", {{"command", command}}); });
+  ASSERT_TRUE(eventually([&] { return std::filesystem::exists(began); }));
+  EXPECT_TRUE(System::run(program(), {"shell", "local", "off"}, {.seconds = 30}).exit.good());
+  ASSERT_EQ(running.wait_for(std::chrono::seconds(15)), std::future_status::ready);
+  EXPECT_THAT(running.get().encoded(), HasSubstr("the person stopped it"));
+}
+
+TEST_F(ProgramTest, TellsOfAnAgentWithAWrongKey) {
+  EXPECT_THAT(call("status", JSON::Object(), "half").encoded(), HasSubstr("unknown_key"));
+  EXPECT_THAT(Base::readFile(log).value_or(""), HasSubstr("an agent was turned away, as nobody here knows its key"));
+}
+
 TEST_F(ProgramTest, ShowsAgentsNoTokenOfItsDoor) {
   plim_host::ShellFile::change([](PlimCore::ShellSettings& all) { all.local = PlimCore::ShellMode::all; });
   const Base::Path file = PlimCore::PlimFolder::path() / "mcp-token";

@@ -42,6 +42,13 @@ struct PanelTest : TestDesktop {
     const std::optional<Desktop::Window> panel = shown("plim");
     return panel && find(readIfPossible({.window = panel->number}).root, "AXStaticText", text);
   }
+  /// Presses a row of the panel until that has done what it is for: one that has just moved takes no press.
+  void pressRow(std::string_view row, const std::function<bool()>& isDone) {
+    EXPECT_TRUE(eventually([&] {
+      press("plim", row);
+      return eventually(isDone, std::chrono::seconds(5));
+    })) << row;
+  }
   /// "Allow again" takes no press in the first second.
   void allowAgain() {
     Base::pause(Base::monotonicClock(), 1);
@@ -199,8 +206,7 @@ TEST_F(PanelTest, StopsAgentsAndComesBackWithASecondStart) {
   EXPECT_TRUE(eventually([&] { return !shown("plim"); }));
   const System::Finished again = host.startAgain();
   EXPECT_TRUE(again.exit.good()) << again.errors;
-  press("plim", "Quit plim");
-  host.logged("stopping");
+  pressRow("Quit plim", [&] { return host.log().find("stopping\n") != std::string::npos; });
 }
 
 TEST_F(PanelTest, ComesBackWhereThereIsNoTrayWhenThePersonOpensTheApplication) {
@@ -252,11 +258,7 @@ TEST_F(PanelTest, PinsACommentToWhatThePersonPointsAt) {
       return each.pid == host.pid() && each.frame.contains(place) && each.frame.width > 1000;
     });
   };
-  // A row that has just moved takes no press.
-  ASSERT_TRUE(eventually([&] {
-    press("plim", "Leave a Comment…");
-    return eventually(isCovered, std::chrono::seconds(5));
-  }));
+  pressRow("Leave a Comment…", isCovered);
   clickAt(place);
   keys({"h", "i"});  // at once
   EXPECT_TRUE(eventually([&] { return activeTitle() == "Leave a Comment"; }));

@@ -338,6 +338,11 @@ TEST_F(OptionsTest, OpenAndLockTheVault) {
   EXPECT_THAT(change("vaultLockIdle", "off"), HasSubstr(" vault: lock off by phone\n"));
   EXPECT_EQ(value("vaultLock"), "Off");
   EXPECT_EQ(value("vaultLockIdle"), "off");
+  VaultFile::write("lock", "900");  // as another program does that forgets the phone
+  host.vault.lockAsChosen(host.policy);
+  EXPECT_EQ(value("vaultLock"), "Locked");
+  change("vaultLock", "open");
+  change("vaultLockIdle", "off");
   change("vaultLockIdle", "900");
   EXPECT_EQ(value("vaultLock"), "Locked");
   EXPECT_EQ(VaultFile::lock(host.policy), (VaultFile::Lock{true, 900}));

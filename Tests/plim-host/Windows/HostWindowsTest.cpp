@@ -150,7 +150,7 @@ struct HostWindowsTest : TestDesktop {
     const auto browser = VaultBrowser::of(state, actions, policy);
     vault.browse(browser, [] {});
     front("plim 금고");
-    keys({"space", "Menu"});
+    keys({"ctrl+f", "d", "e", "p", "Return", "Menu"});
     expectHidden(2);
     keys({"Down", "Down", "Return"});
     EXPECT_EQ(done.take(), "vault.deploy reveal");

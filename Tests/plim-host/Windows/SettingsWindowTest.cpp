@@ -119,8 +119,8 @@ TEST_F(SettingsWindowTest, LooksBackAtWhatAgentsDid) {
   press("plim", "AXButton", "설정…");
   press(settings, "AXRadioButton", "내역");
   element(settings, "AXButton", "클릭");
-  accessibility->setFocused(element(settings, "AXTextField", "명령, 앱, 링크로 찾기").element);
-  keys({"p", "u", "s", "h"});
+  element(settings, "AXTextField", "명령, 앱, 링크로 찾기");
+  keys({"ctrl+f", "p", "u", "s", "h"});
   EXPECT_TRUE(eventually([&] {
     return std::ranges::none_of(shown(settings),
                                 [](const auto& each) { return each.properties.label().starts_with("클릭"); });

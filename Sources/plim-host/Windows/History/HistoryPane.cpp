@@ -12,6 +12,7 @@
 #include "plim-host/Windows/Look/FlowRow.h"
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/Picks.h"
+#include "plim-host/Windows/Look/SearchField.h"
 #include "plim-host/Windows/Look/Symbols.h"
 #include "plim-host/Windows/Look/Texts.h"
 
@@ -100,7 +101,7 @@ QWidget* entryButton(const HistoryEntry& entry, bool picked, PlimWords::Lang lan
 HistoryPane::HistoryPane(PlimWords::Lang lang, Ask ask)
     : lang_(lang),
       ask_(std::move(ask)),
-      query_(new QLineEdit),
+      query_(new SearchField(say(phrase("명령, 앱, 링크로 찾기"), lang))),
       list_(new LongList({listMargin, 0, listMargin, 24})),
       column_(listColumn()),
       line_(new QWidget),
@@ -125,10 +126,6 @@ QWidget* HistoryPane::listColumn() {
   head->setSpacing(14);
   head->addWidget(label(say(phrase("내역"), lang_), {.pixels = 22, .weight = QFont::Bold}));
   head->addStretch(1);
-  query_->setPlaceholderText(QString::fromStdString(say(phrase("명령, 앱, 링크로 찾기"), lang_)));
-  query_->setAccessibleName(query_->placeholderText());
-  query_->addAction(QIcon(symbol("search", 14, Shade::tertiary)), QLineEdit::LeadingPosition);
-  query_->setClearButtonEnabled(true);
   query_->setMaximumWidth(260);
   connect(query_, &QLineEdit::textChanged, this, [this] {
     ask();

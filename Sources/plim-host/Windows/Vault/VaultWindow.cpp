@@ -1,7 +1,6 @@
 #include "plim-host/Windows/Vault/VaultWindow.h"
 
 #include <QDropEvent>
-#include <QLineEdit>
 #include <QMenu>
 #include <QMimeData>
 #include <QScrollBar>
@@ -12,6 +11,7 @@
 #include "plim-host/Windows/Look/Controls.h"
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
+#include "plim-host/Windows/Look/SearchField.h"
 #include "plim-host/Windows/Look/Spinner.h"
 #include "plim-host/Windows/Look/Texts.h"
 #include "plim-host/Windows/Vault/PaneView.h"
@@ -108,10 +108,7 @@ QWidget* VaultWindow::listColumn() {
   auto* side = new QWidget;
   limit(*side, leastList, 480);
   auto* content = column(side, 10, 8);
-  search_ = new QLineEdit;
-  search_->setPlaceholderText(toQt(vault_->text("찾기")));
-  search_->setAccessibleName(search_->placeholderText());
-  search_->setClearButtonEnabled(true);
+  search_ = new SearchField(vault_->text("찾기"));
   connect(search_, &QLineEdit::textChanged, this, &VaultWindow::fillList);
   connect(search_, &QLineEdit::returnPressed, this, [this] { list_->chooseFirst(); });
   content->addWidget(search_);

@@ -54,6 +54,15 @@ Login Succeeded
   508  ls -la /var/lib/postgresql/15/main
   509  tar czf backup-2025-03-04T101244.tar.gz ~/documents
 )"},
+      {"shell", R"($ cat README
+Enter your login and password below, or login with your password manager. Each login needs a password again.
+No field has the focus: click the login field, type the account, then the password yourself, or pass it on.
+$ cat .netrc
+machine git.example.com
+  login ann
+  password «drawbridge»
+default login guest password «heather»
+)"},
       {"shell", R"($ cat ~/.aws/credentials
 [default]
 aws_access_key_id = «AKIA|*caps:16»
