@@ -7,6 +7,7 @@
 #include "Fakes/HostProgram.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Stream/ScreenFile.h"
 #include "PlimProtocol/Messages/Input.h"
 #include "PlimProtocol/Messages/Options.h"
@@ -119,6 +120,31 @@ TEST_F(StreamScreenTest, AKeyRepeatsNoLongerThanItsPhoneIsHeard) {
     return value(mail) == left;
   }));
   EXPECT_GT(left.size(), 200u);
+}
+
+TEST_F(StreamScreenTest, WhatAForgottenPhoneSentIsLeft) {
+  TestApp app = TestApp::own("QtFields");
+  bringToFront(app);
+  host.meet(phone);
+  ASSERT_TRUE(phone.nextFrame());
+  const std::string mail = id(app, "AXTextField", "mail address");
+  tap(reader.properties(mail)->frame->center(), windows->displays().front().frame);
+  EXPECT_TRUE(eventually([&] { return reader.properties(mail)->focused; })) << host.log();
+  const std::string text(30'000, 'x');
+  for (const std::string& each : {text, std::string("y")}) {
+    phone.send(MessageKind::action, R"({"type":{"text":")" + each + R"("}})");
+  }
+  EXPECT_TRUE(eventually([&] { return !value(mail).empty(); }));
+  plim_host::PairingStore::forget(phone.key());
+  EXPECT_TRUE(phone.ended());
+  std::string left;
+  EXPECT_TRUE(eventually([&] {
+    left = value(mail);
+    Base::pause(Base::monotonicClock(), 0.5);
+    return value(mail) == left;
+  }));
+  EXPECT_LT(left.size(), text.size());
+  EXPECT_EQ(left.find('y'), left.npos);
 }
 
 struct AgentScreenTest : StreamScreenTest {
