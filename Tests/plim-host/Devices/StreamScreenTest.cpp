@@ -123,28 +123,27 @@ TEST_F(StreamScreenTest, AKeyRepeatsNoLongerThanItsPhoneIsHeard) {
 }
 
 TEST_F(StreamScreenTest, WhatAForgottenPhoneSentIsLeft) {
-  TestApp app = TestApp::own("QtFields");
-  bringToFront(app);
+  TestApp terminal("xterm", {"-e", "stty -icanon -echo; exec cat > ~/typed"});
+  const auto typed = [] { return Base::readFile(Base::homeFolder() / "typed").value_or(""); };
+  const uint32_t window = terminal.window().number;
+  EXPECT_TRUE(eventually([&] { return windows->active() && windows->active()->number == window; }));
   host.meet(phone);
   ASSERT_TRUE(phone.nextFrame());
-  const std::string mail = id(app, "AXTextField", "mail address");
-  tap(reader.properties(mail)->frame->center(), windows->displays().front().frame);
-  EXPECT_TRUE(eventually([&] { return reader.properties(mail)->focused; })) << host.log();
-  const std::string text(30'000, 'x');
+  const std::string text(200'000, 'x');
   for (const std::string& each : {text, std::string("y")}) {
     phone.send(MessageKind::action, R"({"type":{"text":")" + each + R"("}})");
   }
-  EXPECT_TRUE(eventually([&] { return !value(mail).empty(); }));
+  EXPECT_TRUE(eventually([&] { return !typed().empty(); })) << host.log();
   plim_host::PairingStore::forget(phone.key());
   EXPECT_TRUE(phone.ended());
-  std::string left;
+  size_t left = 0;
   EXPECT_TRUE(eventually([&] {
-    left = value(mail);
+    left = typed().size();
     Base::pause(Base::monotonicClock(), 0.5);
-    return value(mail) == left;
+    return typed().size() == left;
   }));
-  EXPECT_LT(left.size(), text.size());
-  EXPECT_EQ(left.find('y'), left.npos);
+  EXPECT_LT(left, text.size());
+  EXPECT_EQ(typed().find('y'), std::string::npos);
 }
 
 struct AgentScreenTest : StreamScreenTest {
