@@ -408,6 +408,23 @@ TEST_F(AccessibilityTest, LeavesOutWhatGTK4HoldsBack) {
   EXPECT_GT(tree.nodes.size(), 30u);
 }
 
+// It goes on telling the place of a page that another one took.
+TEST_F(AccessibilityTest, LeavesOutPagesOfGTK4BehindAnother) {
+  TestApp demo("gtk4-demo", {"--run=stack"});
+  const Element application = root(demo);
+  const auto hasBox = [&] {
+    return std::ranges::any_of(tree(application).nodes,
+                               [](const Tree::Node& each) { return each.properties.role == "AXCheckBox"; });
+  };
+  EXPECT_FALSE(hasBox());
+  for (const char* page : {"Page 2", "Page 1", "Page 2"}) {
+    const Element tab = find(application, "AXTab", page);
+    EXPECT_EQ(accessibility->perform(tab, "AXPress"), Code::ok);
+    EXPECT_TRUE(accessibility->read(tab).selected) << page;
+    EXPECT_TRUE(eventually([&] { return hasBox() == (page == std::string("Page 2")); })) << page;
+  }
+}
+
 // Its popovers are windows of their own, and it tells places in them from another corner.
 TEST_F(AccessibilityTest, KnowsWherePopoversOfGTK4Lie) {
   for (const char* factor : {"1", "2"}) {

@@ -210,6 +210,20 @@ TEST_F(AppsTest, TellsThatAProgramEndedAtOnce) {
   EXPECT_EQ(apps->askToQuit(*apps->withId("org.example.Mask")), std::nullopt);
 }
 
+/// Some hand the file over to the first one of theirs, and call that a failure.
+TEST_F(AppsTest, LeavesOpenWhetherARunningProgramTookAFile) {
+  const std::filesystem::path folder = std::filesystem::path(std::getenv("HOME")) / ".local/share/applications";
+  std::filesystem::create_directories(folder);
+  std::ofstream(folder / "org.example.Once.desktop")
+      << "[Desktop Entry]\nType=Application\nName=Once\n"
+      << "Exec=sh -c \"mkdir once || exit 3; exec xterm -class Other -n other -T other\" sh %U\n";
+  ASSERT_TRUE(eventually([&] { return apps->open("org.example.Once") == std::nullopt; }));
+  EXPECT_TRUE(eventually([&] { return bool(apps->withId("org.example.Once")); }));
+  EXPECT_THAT(apps->openAddress("file:///tmp/a", "org.example.Once").value_or(""),
+              testing::HasSubstr("may have opened"));
+  EXPECT_EQ(apps->askToQuit(*apps->withId("org.example.Once")), std::nullopt);
+}
+
 TEST(Start, ReadsCommandsOfDesktopFiles) {
   const Opening two{{"file:///a%20b", "https://x.org/?a=1"}, "Name"}, none{{}, "Name"};
   using Command = std::vector<std::string>;

@@ -91,7 +91,10 @@ Code perform(Conversation& conversation, const Element& element, std::string_vie
   auto number = numberOf(action, properties.role, names);
   if (!number) return Code::noAction;
   Code code = Hands(conversation, element).act(Bus::doAction, g_variant_new("(i)", *number));
-  if (code == Code::ok && properties.role == "AXButton") awaitClick(conversation, element);
+  // The tabs of GTK 4 are buttons too.
+  if (code == Code::ok && (properties.role == "AXButton" || properties.role == "AXTab")) {
+    awaitClick(conversation, element);
+  }
   return code;
 }
 

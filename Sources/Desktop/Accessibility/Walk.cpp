@@ -1,6 +1,7 @@
 #include "Desktop/Accessibility/Walk.h"
 
 #include <atspi/atspi-constants.h>
+#include <gio/gio.h>
 
 #include <algorithm>
 #include <iterator>
@@ -10,8 +11,10 @@
 
 #include "Base/Time/Clock.h"
 #include "Desktop/Accessibility/LongList.h"
+#include "Desktop/Accessibility/Names.h"
 #include "Desktop/Accessibility/Popovers.h"
 #include "Desktop/Accessibility/Reading.h"
+#include "Desktop/Accessibility/Values.h"
 
 namespace Desktop {
 
@@ -60,6 +63,7 @@ class Walker {
     do {
       startReading();
     } while (conversation_.step(end_));
+    leaveOutPagesBehind();
     for (const Root& root : roots) add(root.element, 1);
     tree_.answered = conversation_.answered();
     return std::move(tree_);
@@ -105,6 +109,10 @@ class Walker {
     const std::vector<Rectangle>& popups = popups_[reading.element.program()];
     if (reading.isPopover && frame && around.ground && !popups.empty()) {
       around.ground = inPopover(*around.ground, *frame, around.corner, popups);
+    }
+    if (frame && reading.shown && !reading.isPopover &&
+        conversation_.line().toolkit(reading.element.program()) == Toolkit::gtk4) {
+      told_.emplace(reading.element, *frame);
     }
     if (frame) around.corner = {frame->x, frame->y};
     if (frame) frame = around.ground ? std::optional(around.ground->onScreen(*frame)) : std::nullopt;
@@ -159,6 +167,57 @@ class Walker {
   bool isPage(const Element& element) const {
     const std::optional<Toolkit> toolkit = conversation_.line().toolkit(element.program());
     return toolkit == Toolkit::chromium || toolkit == Toolkit::gecko;
+  }
+
+  /// GTK 4 tells of a page that another one took the place of as if it still showed. Asked what lies in the middle of
+  /// it, only the page in front knows something.
+  void leaveOutPagesBehind() {
+    struct Page {
+      Element element;
+      bool isInFront = false;
+    };
+    std::vector<std::vector<Page>> piles;
+    if (limits_.contentsOnly) return;
+    for (const auto& [element, parent] : readings_) {
+      std::vector<Page> pile;
+      for (const Element& each : parent.children) {
+        if (lieOnEachOther(parent.children, each)) pile.push_back({each});
+      }
+      if (!pile.empty()) piles.push_back(std::move(pile));
+    }
+    for (std::vector<Page>& pile : piles) {
+      for (Page& page : pile) {
+        const Point middle = told_.at(page.element).center();
+        conversation_.ask(page.element, Bus::getAccessibleAtPoint,
+                          g_variant_new("(iiu)", int(middle.x), int(middle.y), ATSPI_COORD_TYPE_SCREEN),
+                          [&page](Code code, GVariant* values) {
+                            page.isInFront = code != Code::ok || Values::element(values).has_value();
+                          });
+      }
+    }
+    if (!piles.empty()) conversation_.finish();
+    for (const std::vector<Page>& pile : piles) {
+      if (std::ranges::none_of(pile, &Page::isInFront)) continue;  // none can be pressed now
+      for (const Page& each : pile) {
+        Reading& reading = readings_.at(each.element);
+        // A text or picture over others may let all presses through.
+        const bool isLoose = reading.properties.role == "AXStaticText" || reading.properties.role == "AXImage";
+        reading.shown &= each.isInFront || isLoose;
+      }
+    }
+  }
+  /// Whether one of these takes the place of another, in programs of GTK 4.
+  bool lieOnEachOther(const std::vector<Element>& all, const Element& one) const {
+    constexpr size_t mostPages = 16;
+    const auto its = told_.find(one);
+    if (its == told_.end() || all.size() > mostPages) return false;
+    return std::ranges::any_of(all, [&](const Element& each) {
+      const auto other = told_.find(each);
+      if (other == told_.end() || each == one) return false;
+      const Rectangle both = its->second.common(other->second);
+      const auto area = [](const Rectangle& of) { return of.width * of.height; };
+      return 2 * area(both) > std::min(area(its->second), area(other->second));
+    });
   }
 
   bool belongs(const Reading& reading) const {
@@ -319,6 +378,7 @@ class Walker {
   std::map<std::string, std::map<Way, Coming>> coming_;   // by program
   std::map<std::string, std::vector<Rectangle>> popups_;  // by program
   std::unordered_map<Element, Reading> readings_;
+  std::unordered_map<Element, Rectangle> told_;  // in programs of GTK 4, as they count
   std::unordered_set<Element> added_;
   std::unordered_set<Element> scrolled_;  // areas of GTK 3 that scroll, and what lies in them
   Tree tree_;

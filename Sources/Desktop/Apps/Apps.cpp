@@ -189,8 +189,13 @@ class DesktopApps : public Apps {
     auto all = catalogue_.all();
     std::string why;
     const InstalledApp* app = id ? Desktop::withId(all, *id) : openerOf(all, text, &why);
-    // That it shows already says nothing of what this start came to.
-    if (app && withId(app->id)) return Desktop::start(app->file, {text}, [] { return false; });
+    if (app && withId(app->id)) {
+      // That it shows already says nothing of what this start came to.
+      const Failure why = Desktop::start(app->file, {text}, [] { return false; });
+      if (!why) return why;
+      return *why + (why->ends_with('.') ? " " : ". ") + app->name +
+             " runs already, and may have opened it in its window: look before you try again.";
+    }
     if (app) return start(*app, {text});
     return id ? notInstalled(*all, *id) : why;
   }
@@ -244,7 +249,12 @@ class DesktopApps : public Apps {
       const InstalledApp* shown = each.layer == 0 ? shownAs(installed, each.number) : nullptr;
       auto isKnown = [&](const App& app) { return app.pid == pid && app.id == shown->id; };
       if (!shown || std::ranges::any_of(apps, isKnown)) continue;
-      apps.push_back({.pid = pid, .id = shown->id, .name = shown->name, .regular = true, .terminal = shown->terminal});
+      apps.push_back({.pid = pid,
+                      .id = shown->id,
+                      .name = shown->name,
+                      .regular = true,
+                      .terminal = shown->terminal,
+                      .keepsPasswords = shown->keepsPasswords});
     }
   }
 
@@ -293,6 +303,7 @@ class DesktopApps : public Apps {
     app.id = !prompt.empty() ? prompt : installed ? installed->id : "pid " + std::to_string(pid);
     app.name = installed ? installed->name : windows.empty() || windows[0].owner.empty() ? program : windows[0].owner;
     app.terminal = (installed && installed->terminal) || Desktop::isTerminal(all, program);
+    app.keepsPasswords = installed && installed->keepsPasswords;
     app.regular = prompt.empty() &&
                   std::any_of(windows.begin(), windows.end(), [](const Window& each) { return each.layer == 0; });
     return app;

@@ -21,9 +21,10 @@ struct App {
   /// is called by its process, "pid 812", wherever an application is named. The programs that ask the person for
   /// passwords and permissions have the ids of the system's own.
   std::string id;
-  std::string name;       ///< as a person knows it
-  bool regular = false;   ///< has windows that a person switches to
-  bool terminal = false;  ///< what is typed into it runs as commands
+  std::string name;             ///< as a person knows it
+  bool regular = false;         ///< has windows that a person switches to
+  bool terminal = false;        ///< what is typed into it runs as commands
+  bool keepsPasswords = false;  ///< the person's, which it copies for other programs
   bool operator==(const App&) const = default;
 };
 

@@ -42,6 +42,16 @@ bool isPlain(std::string_view command) {
                      [](std::string_view each) { return each.starts_with('%') || each.empty(); });
 }
 
+/// Whether an application is one for passwords, as it says of itself in English, whatever the person's language.
+bool keepsPasswords(GDesktopAppInfo* info) {
+  return std::ranges::any_of(std::to_array({"Name", "GenericName", "Comment"}), [&](const char* key) {
+    char* text = g_desktop_app_info_get_string(info, key);
+    const bool tells = Base::lower(orEmpty(text)).find("password") != std::string::npos;
+    g_free(text);
+    return tells;
+  });
+}
+
 InstalledApp read(GDesktopAppInfo* info, const fs::path& file) {
   InstalledApp app;
   app.file = file;
@@ -57,6 +67,7 @@ InstalledApp read(GDesktopAppInfo* info, const fs::path& file) {
   const std::string categories = ";" + orEmpty(g_desktop_app_info_get_categories(info)) + ";";
   app.emulates = categories.find(";TerminalEmulator;") != std::string::npos;
   app.terminal = app.emulates || g_desktop_app_info_get_boolean(info, G_KEY_FILE_DESKTOP_KEY_TERMINAL);
+  app.keepsPasswords = keepsPasswords(info);
   app.listed = g_app_info_should_show(G_APP_INFO(info));
   app.plain = isPlain(orEmpty(g_app_info_get_commandline(G_APP_INFO(info))));
   return app;

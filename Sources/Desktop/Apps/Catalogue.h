@@ -22,6 +22,7 @@ struct InstalledApp {
   bool plain = false;       ///< it starts the program with nothing but files: others of the program lead to parts of it
   bool emulates = false;    ///< it is a terminal itself
   bool terminal = false;    ///< it is one, or runs in one
+  bool keepsPasswords = false;
 };
 
 /// The installed applications. Any thread.

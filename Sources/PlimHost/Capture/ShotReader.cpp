@@ -85,8 +85,8 @@ bool follows(const Desktop::TextLine& next, const Desktop::TextLine& line) {
          std::abs(next.box.x - line.box.x) < letter;
 }
 
-/// Whether what was read stands as far apart as the icons of a toolbar.
-bool standsApart(const Desktop::TextLine& line, Base::Range part) {
+/// Whether what was read stands as far apart as the icons of a toolbar, or farther: by that share of the line's height.
+bool standsApart(const Desktop::TextLine& line, Base::Range part, double share = 1.0 / 3) {
   constexpr size_t fewest = 8;
   double gaps = 0;
   size_t count = 0;
@@ -97,7 +97,7 @@ bool standsApart(const Desktop::TextLine& line, Base::Range part) {
     end = std::max(end.value_or(0), mark.box.right());
     count++;
   }
-  return count >= fewest && gaps / static_cast<double>(count - 1) > line.box.height / 3;
+  return count >= fewest && gaps / static_cast<double>(count - 1) > line.box.height * share;
 }
 
 /// How many characters two texts have in common, in the same order.
@@ -135,13 +135,14 @@ bool isIcons(Desktop::TextReader& reader, const Desktop::Picture& picture, const
 }
 
 /// Lines that go on at the edge of a narrow window, where a key is broken into pieces that look like nothing. Calls
-/// `work` with each such stretch of two and more.
+/// `work` with each such stretch of two and more. Letters in boxes of their own, as in a puzzle, are no line.
 template <class Work>
 void eachWrapped(Lines lines, const PlaceOf& placeOf, Work work) {
   size_t begin = 0;
   for (size_t i = 0; i < lines.size(); i++) {
     const std::optional<double> edge = placeOf(lines[i].box).edge;
-    const bool isBroken = edge && lines[i].box.right() > *edge - 2.5 * widthOfLetter(lines[i]);
+    const bool isBroken = edge && lines[i].box.right() > *edge - 2.5 * widthOfLetter(lines[i]) &&
+                          !standsApart(lines[i], {0, lines[i].text.size()}, 0.8);
     if (isBroken && i + 1 < lines.size() && follows(lines[i + 1], lines[i])) continue;
     if (i > begin) work(lines.subspan(begin, i + 1 - begin));
     begin = i + 1;

@@ -30,7 +30,8 @@ void hidePaste(AXReader& reader, PlimCore::SecretFilter& filter, int32_t pid);
 void copies(AXReader& reader, const Desktop::Element& field);
 PlimMCP::Copied read(AXReader& reader, Desktop::Clipboard& clipboard);
 /// Whether what can be pasted now is not for agents to read: a secret that one copied, or what a program copied while
-/// it showed something that is concealed, unless an agent copied it where they can read it.
+/// it showed something that is concealed, unless an agent copied it where they can read it. Of a program for passwords
+/// it is all that this copied.
 bool isHidden(AXReader& reader, Desktop::Clipboard& clipboard, Desktop::Clipboard::Selection which);
 
 }  // namespace CopiedText

@@ -100,16 +100,19 @@ void noteSelection(AXReader& reader, Look& look) {
                                           selected->from + 1, selected->from + selected->length, length));
 }
 
-/// What is written into a choice counts for the program only once Return is pressed there. A dialog takes all that
-/// stands in it when one of its buttons is pressed, and Return presses one.
-void noteChoice(AXReader& reader, Look& look) {
+/// What is written into a choice or a toolbar, as a place to go to, counts for the program only once Return is pressed.
+/// A dialog takes all that stands in it when one of its buttons is pressed, and Return presses one.
+void noteReturn(AXReader& reader, Look& look) {
   const std::optional<PlimCore::AXNode>& field = look.focus->element;
   if (!field || (field->role != "AXTextField" && field->role != "AXComboBox")) return;
   if (field->state.find("read-only") != std::string::npos) return;
   const auto window = reader.services().windows.active();
   if (window && window->belongsTo != 0) return;
-  if (!reader.accessibility().holdsChoice(*look.element) || enclosing(reader, *look.element, {"AXWebArea"})) return;
-  look.focus->notes.push_back("a choice that can be written: what stands here counts once return is pressed in it");
+  const bool isChoice = reader.accessibility().holdsChoice(*look.element);
+  if (!isChoice && !(field->value && enclosing(reader, *look.element, {"AXToolbar"}))) return;
+  if (enclosing(reader, *look.element, {"AXWebArea"})) return;
+  look.focus->notes.push_back(std::string(isChoice ? "a choice that can be written" : "a field of a toolbar") +
+                              ": what stands here counts once return is pressed in it");
 }
 
 /// Mixes values into one number, by which two states of a window are told apart.
@@ -187,7 +190,7 @@ std::optional<AXFocus> settledFocus(AXReader& reader, const std::optional<std::s
     const bool isOver = settled || clock.now() >= end || (staysBehind && staysBehind());
     if (isOver || !Base::pauseUntil(clock, next)) {
       if (now.focus) noteSelection(reader, now);
-      if (now.focus) noteChoice(reader, now);
+      if (now.focus) noteReturn(reader, now);
       return now.focus;
     }
     previous = std::move(now.focus);

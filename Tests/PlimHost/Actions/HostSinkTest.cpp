@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <csignal>
+#include <fstream>
 
 #include "Base/Files/Files.h"
 #include "Base/Text/Text.h"
@@ -279,6 +280,26 @@ TEST_F(HiddenPIN, IsNotCarriedElsewhereInPieces) {
     press("z");
     EXPECT_TRUE(eventually([&] { return refusal(search).empty(); })) << "undone, work goes on";
     step({Action::Key{{"escape", {}}}});
+  }
+}
+
+/// Few programs for passwords say that what they copied is a secret.
+TEST_F(HostSinkTest, TellsNothingThatAProgramForPasswordsCopied) {
+  const std::filesystem::path folder = std::filesystem::path(std::getenv("HOME")) / ".local/share/applications";
+  std::filesystem::create_directories(folder);
+  for (const bool isForPasswords : {false, true}) {
+    std::ofstream(folder / "zenity.desktop") << "[Desktop Entry]\nType=Application\nName=Safe\nExec=zenity\nComment="
+                                             << (isForPasswords ? "Keeps your passwords\n" : "Keeps your notes\n");
+    TestApp safe("zenity", {"--entry", "--entry-text=sommerregen"});
+    bringToFront(safe);
+    id(safe, "AXTextField");
+    const int64_t before = clipboard->changeCount();
+    keys({"ctrl+a", "ctrl+c"});
+    EXPECT_TRUE(eventually([&] { return clipboard->changeCount() > before; }));
+    const PlimMCP::Copied copied = CopiedText::read(reader, *clipboard);
+    EXPECT_EQ(copied.isHidden, isForPasswords);
+    EXPECT_EQ(copied.text.value_or(""), isForPasswords ? "" : "sommerregen");
+    std::filesystem::remove(folder / "zenity.desktop");
   }
 }
 

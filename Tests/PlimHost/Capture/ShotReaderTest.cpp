@@ -44,6 +44,38 @@ TEST(ShotReader, LeavesIconsToBeSeen) {
   }
 }
 
+/// Figures in boxes of their own, as in a puzzle, are no number that goes on in the next line.
+TEST(ShotReader, CoversAKeyOverTwoLinesButNoPuzzle) {
+  static constexpr double height = 22;
+  struct Lines : Desktop::TextReader {
+    std::vector<Desktop::TextLine> recognise(const Desktop::Picture&, const std::vector<std::string>&) override {
+      std::vector<Desktop::TextLine> lines;
+      for (const std::string& text : texts) {
+        const double top = 10 + (height + gap) * double(lines.size());
+        Desktop::TextLine line{.text = text, .box = {10, top, pitch * double(text.size()), height}};
+        for (size_t i = 0; i < text.size(); i++)
+          line.marks.push_back({i, 1, {10 + pitch * double(i), top, 12, height}});
+        lines.push_back(std::move(line));
+      }
+      return lines;
+    }
+    std::vector<std::string> texts;
+    double pitch = 0, gap = 0;
+  };
+  const auto filter = PlimCore::RuleFilter::standard(PlimCore::Policy::standard());
+  const auto covered = [&](Lines lines) {
+    return ShotReader::secrets(lines, Desktop::Picture(800, 400), *filter, 0.2,
+                               [&](const auto& box) { return ShotReader::Shown{.edge = box.right()}; })
+        .size();
+  };
+  Lines key, puzzle;
+  key.texts = {"sk_live_4eC39Hq", "LyjWDarjtT1zdp7d"}, key.pitch = 13, key.gap = 4;
+  puzzle.texts = {"512436987", "489572163", "367981425", "891243576", "623798514", "754165892"}, puzzle.pitch = 50,
+  puzzle.gap = 20;
+  EXPECT_GT(covered(key), 1);
+  EXPECT_EQ(covered(puzzle), 0);
+}
+
 /// The names of files below their icons are read as one line.
 TEST(ShotReader, FindsNamesSideBySide) {
   Desktop::TextLine line{.text = "letter.txt my sheet.csv", .box = {10, 10, 194, 12}, .tears = {10}};

@@ -262,6 +262,21 @@ TEST_F(ReaderTest, PressesNothingInAClosedWindow) {
   }));
 }
 
+TEST_F(ReaderTest, TellsThatAFieldOfAToolbarCountsWithReturn) {
+  TestApp browser = TestApp::chromium("data:text/html,<title>Mine</title><input aria-label=Name value=Ann autofocus>");
+  bringToFront(browser);
+  const auto counts = [&] {
+    const std::optional<PlimCore::AXFocus> focus = settledFocus(reader, std::nullopt);
+    return focus && std::ranges::any_of(focus->notes, [](const std::string& each) {
+             return each.find("once return is pressed") != std::string::npos;
+           });
+  };
+  id(browser, "AXTextField", "Name");
+  EXPECT_FALSE(counts());
+  keys({"ctrl+l"});
+  EXPECT_TRUE(eventually(counts));
+}
+
 TEST_F(ReaderTest, TellsWhetherAnActChangedAnything) {
   using PlimCore::Action, PlimCore::ActionCheck::unchanged;
   TestApp app = TestApp::own("QtFields");
