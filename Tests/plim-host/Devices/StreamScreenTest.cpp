@@ -136,6 +136,7 @@ TEST_F(StreamScreenTest, WhatAForgottenPhoneSentIsLeft) {
   EXPECT_TRUE(eventually([&] { return !typed().empty(); })) << host.log();
   plim_host::PairingStore::forget(phone.key());
   EXPECT_TRUE(phone.ended());
+  plim_host::PairingStore::dropForgotten(phone.key());  // other tests count them
   size_t left = 0;
   EXPECT_TRUE(eventually([&] {
     left = typed().size();
