@@ -110,7 +110,10 @@ TEST_F(KeyboardWatchTest, WhoClicksOnWhatLiesOverTheNewWindowHasNotGoneThere) {
   const uint32_t its = comesWhileTheyRest();
   const Desktop::Point middle = windows->window(its)->frame.center();
   {
-    const PlainWindow menu({middle.x - 50, middle.y - 50, 100, 100}, "", true);
+    PlainWindow menu({middle.x - 50, middle.y - 50, 100, 100}, "", true);
+    const uint32_t clicks = XCB_EVENT_MASK_BUTTON_PRESS;
+    xcb_change_window_attributes(menu.x(), menu.number(), XCB_CW_EVENT_MASK, &clicks);
+    menu.x().synchronise();
     clickAt(middle);
     keyboard.presses({.kind = Desktop::PersonInput::Kind::button});
   }
