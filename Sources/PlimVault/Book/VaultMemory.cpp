@@ -42,6 +42,16 @@ std::map<std::string, VaultMemory::Entry> entriesOf(const OpenedVault& vault) {
   return entries;
 }
 
+/// The server counts no more writes than before, and yet an entry is missing or another one.
+bool isTurnedBack(const VaultState& state, const VaultMemory& memory,
+                  const std::map<std::string, VaultMemory::Entry>& now) {
+  return memory.version && state.version <= *memory.version &&
+         std::ranges::any_of(memory.entries, [&](const auto& each) {
+           const auto its = now.find(each.first);
+           return its == now.end() || its->second.box != each.second.box;
+         });
+}
+
 }  // namespace
 
 BASE_FIELDS(VaultMemory::Entry) {
@@ -56,6 +66,7 @@ BASE_FIELDS(VaultMemory::Member) {
 }
 
 BASE_FIELDS(VaultMemory) {
+  field("version", it.version);
   field("entries", it.entries);
   field("replaced", it.replaced);
   field("gone", it.gone);
@@ -69,7 +80,8 @@ std::optional<VaultDoubt::About> VaultBook::doubt(const OpenedVault& vault, cons
   const std::set<std::string> replaced(memory.replaced.begin(), memory.replaced.end());
   // Not those of `now`: a server can show two boxes under one id.
   const auto isReplaced = [&](const SealedEntry& each) { return replaced.contains(digestOf(each.box.bytes)); };
-  if (list == VaultDoubt::Kind::earlier || std::ranges::any_of(vault.state.entries, isReplaced)) {
+  if (list == VaultDoubt::Kind::earlier || std::ranges::any_of(vault.state.entries, isReplaced) ||
+      isTurnedBack(vault.state, memory, now)) {
     VaultDoubt::About about{.kind = VaultDoubt::Kind::earlier, .older = {}, .lost = {}, .members = {}};
     for (const auto& [id, entry] : now) {
       const auto before = memory.entries.find(id);
@@ -123,6 +135,7 @@ VaultMemory VaultBook::remembering(VaultMemory memory, const OpenedVault& vault,
     memory.replaced.erase(memory.replaced.begin(), memory.replaced.end() - mostReplaced);
   }
   memory.entries = std::move(now);
+  memory.version = vault.state.version;
 
   const VaultMembers& list = vault.state.members;
   for (const VaultMember& each : before.members) {

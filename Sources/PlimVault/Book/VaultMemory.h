@@ -23,6 +23,7 @@ struct VaultMemory {
     bool operator==(const Member&) const = default;
   };
 
+  std::optional<int64_t> version;        ///< the server's count of writes by then
   std::map<std::string, Entry> entries;  ///< by their ids, as the device last saw them
   std::vector<std::string> replaced;     ///< digests of boxes that others took the place of, the oldest first
   std::vector<Member> gone;              ///< taken out, and not let in again since

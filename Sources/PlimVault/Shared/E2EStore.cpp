@@ -46,10 +46,8 @@ std::vector<std::string> newIn(const VaultMembers& list, const VaultMembers& see
   return names;
 }
 
-std::unique_ptr<PlimCore::SecretStore> copyOf(const OpenedVault& vault) {
-  auto store = std::make_unique<PlimCore::MemoryStore>();
-  for (const VaultEntry& each : vault.entries) store->keep(each.value, each.item);
-  return store;
+void copy(const OpenedVault& vault, PlimCore::SecretStore& into) {
+  for (const VaultEntry& each : vault.entries) into.keep(each.value, each.item);
 }
 
 PlimCore::SecretUnknown unknown(const std::string& name) {
@@ -148,8 +146,10 @@ void E2EStore::tellOfNew(const VaultMembers& list, const VaultMembers& seen) {
 void E2EStore::wrote(const VaultState& next) {
   const std::optional<VaultHeld> held = device().load();
   if (!held || !next.members.member(sealer().me())) return;
+  VaultMemory memory = device().memory(held->vault);
+  if (memory.version > next.version) return;  // another program of this device has written since
   const VaultKey key = next.members == held->seen ? VaultKey{held->key.bytes} : VaultBook::key(next.members, sealer());
-  take(VaultBook::open(next, key, sealer()), *held, device().memory(held->vault));
+  take(VaultBook::open(next, key, sealer()), *held, std::move(memory));
 }
 
 std::optional<VaultDoubt::Kind> E2EStore::trust(const VaultMembers& list, const VaultMembers& seen,
@@ -206,6 +206,7 @@ VaultState E2EStore::writeRenewed(Shown now, std::vector<VaultMember> members) {
   VaultState next = VaultBook::rekey(now.vault, std::move(members), sealer());
   const VaultWrite write = server().write(next, now.vault.state.version, list.vault, sealer());
   if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy, {}, "1");
+  next.version = write.version;
   return next;
 }
 
@@ -216,6 +217,7 @@ void E2EStore::putOut(Shown now, const std::vector<VaultMemory::Member>& members
     if (std::ranges::find(now.memory.gone, each) == now.memory.gone.end()) now.memory.gone.push_back(each);
   }
   const VaultState next = writeRenewed(now, std::move(rest));
+  now.memory.version = now.vault.state.version;
   device().remember(now.held.vault, now.memory);
   wrote(next);
   if (now.doubt->kind != VaultDoubt::Kind::strange) tellOfNew(next.members, now.held.seen);
@@ -231,16 +233,24 @@ void E2EStore::letBack(const std::string& vault, const std::vector<VaultMemory::
 
 std::unique_ptr<PlimCore::SecretStore> E2EStore::earlier() {
   const Turn turn(*this);
-  const std::optional<Shown> now = shown();
-  return now ? copyOf(now->vault) : std::make_unique<PlimCore::MemoryStore>();
+  auto store = std::make_unique<PlimCore::MemoryStore>();
+  if (const std::optional<Shown> now = shown()) copy(now->vault, *store);
+  copyLast(*store);
+  return store;
 }
 
 std::unique_ptr<PlimCore::SecretStore> E2EStore::lastSeen() {
   Base::Monitor::Hold hold(monitor_);
+  auto store = std::make_unique<PlimCore::MemoryStore>();
+  copyLast(*store);
+  return store;
+}
+
+void E2EStore::copyLast(PlimCore::SecretStore& into) {
   std::optional<VaultState> state = device().load() ? device().lastState() : std::nullopt;
-  if (!state) return std::make_unique<PlimCore::MemoryStore>();
+  if (!state) return;
   const VaultKey key = VaultBook::key(state->members, sealer());
-  return copyOf(VaultBook::open(*std::move(state), key, sealer()));
+  copy(VaultBook::open(*std::move(state), key, sealer()), into);
 }
 
 /// Whether the server has the state, under whatever version.
@@ -260,15 +270,17 @@ bool E2EStore::change(const Rule& rule) {
   for (int64_t i = 0; i < tries_; i++) {
     const std::optional<OpenedVault> vault = opened();
     if (!vault) return false;
-    const VaultState next = rule(*vault);
+    VaultState next = rule(*vault);
     if (next == vault->state) return true;
-    VaultWrite write{VaultWrite::Kind::taken};
+    VaultWrite write;
     try {
       write = server().write(next, vault->state.version, vault->state.members.vault, sealer());
     } catch (const std::exception&) {
-      if (!isThere(next)) throw;  // else only the answer was lost
+      if (!isThere(next)) throw;
+      return true;  // only the answer was lost
     }
     if (write.kind != VaultWrite::Kind::taken) continue;
+    next.version = write.version;
     wrote(next);
     return true;
   }
@@ -281,11 +293,12 @@ void E2EStore::make(const Rule& rule) {
   const std::string seed = sealer().newVaultKey().raw;
   const OpenedVault vault = VaultBook::create(services_.name, sealer(), *sealer().recoverySealer(seed));
   const VaultMembers& list = vault.state.members;
-  const VaultState first = rule(vault);
+  VaultState first = rule(vault);
   device().keepUnshownCode(seed);
   try {
     const VaultWrite write = server().write(first, vault.state.version, list.vault, sealer());
     if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy, {}, "1");
+    first.version = write.version;
   } catch (...) {
     try {
       device().keepUnshownCode(std::nullopt);

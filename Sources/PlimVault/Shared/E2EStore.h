@@ -98,7 +98,8 @@ class E2EStore : public PlimCore::SecretStore {
   void accept(const VaultDoubt::About& read, const VaultDoubt::About& about);
   /// These members go again.
   void refuse(const VaultDoubt::About& read, const VaultDoubt::About& about);
-  /// What an earlier state of the vault holds, without taking it.
+  /// What an earlier state of the vault holds, without taking it, and what this device saw there since the person
+  /// logged in, which is newer.
   std::unique_ptr<PlimCore::SecretStore> earlier();
 
   // Getting in. The new device asks, and asks again whether it was answered; a member finds the ask and adds it.
@@ -170,6 +171,7 @@ class E2EStore : public PlimCore::SecretStore {
   void keepState(const VaultState& state) HOLDING(monitor_);
   void tellOfNew(const VaultMembers& list, const VaultMembers& seen) HOLDING(monitor_);
   void wrote(const VaultState& next) HOLDING(monitor_);
+  void copyLast(PlimCore::SecretStore& into) HOLDING(monitor_);
   /// Gives the vault, as it is shown, a new key that these members alone get.
   VaultState writeRenewed(Shown now, std::vector<VaultMember> members) HOLDING(monitor_);
   /// The vault without these members, under a new key.

@@ -459,7 +459,11 @@ TEST_F(E2EStoreTest, AnEarlierStateCountsOnceThePersonSaidSo) {
   EXPECT_THAT(doubt.lost, ElementsAre("three"));
   EXPECT_EQ(a.store.doubt(), doubt);
   EXPECT_THROW(a.store.keep("4", item("four")), VaultDoubt);
-  EXPECT_EQ(a.store.earlier()->value("one"), "old password") << "to go on with it elsewhere";
+  EXPECT_EQ(a.store.earlier()->allValues(),
+            (std::map<std::string, std::string>{{"one", "new password"}, {"two", "x"}, {"three", "3"}}))
+      << "to go on with it elsewhere, and nothing is lost";
+  a.device->state.reset();
+  EXPECT_EQ(a.store.earlier()->value("one"), "old password") << "after a new login";
   isRestored = false;
   EXPECT_EQ(a.store.value("one"), "new password") << "nothing was taken";
   EXPECT_EQ(a.store.doubt(), std::nullopt);
@@ -470,6 +474,38 @@ TEST_F(E2EStoreTest, AnEarlierStateCountsOnceThePersonSaidSo) {
   EXPECT_THROW(a.store.accept(other, other), VaultDoubt) << "they read of something else";
   a.store.accept(doubt, doubt);
   EXPECT_EQ(a.store.value("one"), "old password");
+}
+
+/// Nothing that the device knows came back: what was added since is missing, as if somebody had taken it out.
+TEST_F(E2EStoreTest, AnEarlierStateIsSeenWhereItemsWereOnlyAdded) {
+  a.store.keep("1", item("one"));
+  join(a, b);
+  const VaultState backup = states().back();
+  a.store.keep("2", item("two"));
+  service.restore(backup);
+  const VaultDoubt::About doubt = a.doubt();
+  EXPECT_EQ(doubt.kind, VaultDoubt::Kind::earlier);
+  EXPECT_THAT(doubt.older, ElementsAre());
+  EXPECT_THAT(doubt.lost, ElementsAre("two"));
+  EXPECT_THROW(a.store.keep("3", item("three")), VaultDoubt);
+  a.store.accept(doubt, doubt);
+  a.store.keep("3", item("three"));
+  b.store.remove("three");
+  EXPECT_EQ(a.store.allValues(), (std::map<std::string, std::string>{{"one", "1"}})) << "taken out, which is no doubt";
+}
+
+/// Another program of the machine writes before this one has noted what it wrote itself.
+TEST_F(E2EStoreTest, TwoProgramsOfOneMachineWriteAtOnce) {
+  a.store.keep("1", item("one"));
+  E2EStore command({std::make_shared<HTTPVaultServer>(policy, service), a.device,
+                    std::shared_ptr<const VaultSealer>(std::shared_ptr<void>(), &a.store.sealer()), "mac a", policy,
+                    clock});
+  bool isFirst = true;
+  service.meddling = [&](const WebServer::Request& request, VaultService::Answer&) {
+    if (request.path.ends_with("/write") && std::exchange(isFirst, false)) command.keep("3", item("three"));
+  };
+  a.store.keep("2", item("two"));
+  EXPECT_EQ(a.store.allValues().size(), 3u);
 }
 
 /// Who was let in and taken out again after the backup is not in its list, and knows its key.
