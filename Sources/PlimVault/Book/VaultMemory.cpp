@@ -59,6 +59,7 @@ BASE_FIELDS(VaultMemory) {
   field("entries", it.entries);
   field("replaced", it.replaced);
   field("gone", it.gone);
+  field("version", it.version);
 }
 
 VaultDoubt::VaultDoubt(About about) : SpokenError(whatIsDoubted(about)), about(std::move(about)) {}
@@ -69,7 +70,11 @@ std::optional<VaultDoubt::About> VaultBook::doubt(const OpenedVault& vault, cons
   const std::set<std::string> replaced(memory.replaced.begin(), memory.replaced.end());
   // Not those of `now`: a server can show two boxes under one id.
   const auto isReplaced = [&](const SealedEntry& each) { return replaced.contains(digestOf(each.box.bytes)); };
-  if (list == VaultDoubt::Kind::earlier || std::ranges::any_of(vault.state.entries, isReplaced)) {
+  // Where items were only added since, no box tells.
+  const bool isCountedBack =
+      memory.version && vault.state.version <= *memory.version &&
+      std::ranges::any_of(memory.entries, [&](const auto& each) { return !now.contains(each.first); });
+  if (list == VaultDoubt::Kind::earlier || isCountedBack || std::ranges::any_of(vault.state.entries, isReplaced)) {
     VaultDoubt::About about{.kind = VaultDoubt::Kind::earlier, .older = {}, .lost = {}, .members = {}};
     for (const auto& [id, entry] : now) {
       const auto before = memory.entries.find(id);
@@ -104,6 +109,44 @@ VaultMemory VaultBook::accepting(const VaultMemory& memory, const OpenedVault& v
   return next;
 }
 
+bool VaultBook::isRemembered(const OpenedVault& last, const VaultMemory& memory) {
+  return entriesOf(last) == memory.entries;
+}
+
+OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, const VaultMemory& memory,
+                                    const VaultSealer& sealer) {
+  const std::set<std::string> replaced(memory.replaced.begin(), memory.replaced.end());
+  VaultState& state = vault.state;
+  std::erase_if(state.entries, [&](const SealedEntry& each) { return replaced.contains(digestOf(each.box.bytes)); });
+  vault = open(std::move(state), std::move(vault.key), sealer);
+
+  std::set<std::string> ids, names;
+  for (const SealedEntry& each : vault.state.entries) ids.insert(each.id);
+  for (const VaultEntry& each : vault.entries) names.insert(each.name());
+  for (const VaultEntry& each : last.entries) names.insert(each.name());
+  for (size_t at = 0; at < last.entries.size(); at++) {
+    const SealedEntry& sealed = last.state.entries[at];
+    VaultEntry entry = last.entries[at];
+    if (ids.contains(sealed.id)) continue;
+    const bool isTaken = std::ranges::find(vault.entries, entry.name(), &VaultEntry::name) != vault.entries.end();
+    if (isTaken) {
+      const std::string name = entry.name();
+      for (int number = 2; !names.insert(entry.item.name).second; number++) {
+        entry.item.name = name + "-" + std::to_string(number);
+      }
+      vault = open(keep(vault, {{entry.value, entry.item}}, entry.kept, sealer), std::move(vault.key), sealer);
+    } else if (last.key == vault.key) {  // the same box, so that the other devices know it
+      vault.state.entries.push_back(sealed);
+      vault.entries.push_back(std::move(entry));
+    } else {
+      vault.state.entries.push_back(
+          {sealed.id, vault.state.members.epoch, {sealer.seal(sealer.open(sealed.box.bytes, last.key), vault.key)}});
+      vault.entries.push_back(std::move(entry));
+    }
+  }
+  return vault;
+}
+
 VaultMemory VaultBook::leaving(VaultMemory memory) {
   for (const auto& [id, entry] : memory.entries) memory.replaced.push_back(entry.box);
   memory.entries.clear();
@@ -123,6 +166,7 @@ VaultMemory VaultBook::remembering(VaultMemory memory, const OpenedVault& vault,
     memory.replaced.erase(memory.replaced.begin(), memory.replaced.end() - mostReplaced);
   }
   memory.entries = std::move(now);
+  memory.version = vault.state.version;
 
   const VaultMembers& list = vault.state.members;
   for (const VaultMember& each : before.members) {

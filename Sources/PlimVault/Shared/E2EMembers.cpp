@@ -193,10 +193,10 @@ void E2EStore::recover(const RecoveryCode& code) {
 
   const std::vector<VaultMember> members = {{sealer().me(), services_.name, {}},
                                             {its, std::string(VaultBook::recoveryName), {}}};
-  const VaultState next = VaultBook::rekey(vault, members, *recovery);
-  if (server().write(next, vault.state.version, id, *recovery).kind != VaultWrite::Kind::taken) {
-    throw E2EError(E2EError::busy, {}, "1");
-  }
+  VaultState next = VaultBook::rekey(vault, members, *recovery);
+  const VaultWrite write = server().write(next, vault.state.version, id, *recovery);
+  if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy, {}, "1");
+  next.version = write.version;
   device().save({id, vault.state.members, {key.raw}});  // so that it remembers who is out
   wrote(next);
 }

@@ -98,7 +98,13 @@ std::optional<E2EStore::Shown> E2EStore::shown() {
       state->members == held->seen ? VaultKey{held->key.bytes} : VaultBook::key(state->members, sealer());
   OpenedVault vault = VaultBook::open(*std::move(state), key, sealer());
   std::optional<VaultDoubt::About> doubt = VaultBook::doubt(vault, memory, held->seen, ofList);
-  return Shown{std::move(vault), *held, std::move(memory), std::move(doubt)};
+  std::optional<OpenedVault> before;
+  if (doubt && doubt->kind == VaultDoubt::Kind::earlier) {
+    before = last();
+    if (before && !VaultBook::isRemembered(*before, memory)) before.reset();
+    doubt->isKnown = before.has_value();
+  }
+  return Shown{std::move(vault), *held, std::move(memory), std::move(doubt), std::move(before)};
 }
 
 E2EStore::Shown E2EStore::shown(const VaultDoubt::About& read) {
@@ -185,9 +191,18 @@ void E2EStore::accept(const VaultDoubt::About& read, const VaultDoubt::About& ab
   const VaultMembers list = now.vault.state.members;
   const VaultMemory memory = VaultBook::accepting(now.memory, now.vault, now.held.seen);
   const VaultHeld held{list.vault, list, {now.vault.key.raw}};
+  const VaultState shown = now.vault.state;
+  if (now.last) now.vault = VaultBook::bringingBack(*now.last, std::move(now.vault), now.memory, sealer());
   // The key changes with each member that goes: whoever went since then may know this one.
   std::optional<VaultState> next;
-  if (held.key != now.held.key) next = writeRenewed(std::move(now), list.members);
+  if (held.key != now.held.key) {
+    std::vector<VaultMember> members = list.members;
+    const auto isOut = [&](const VaultMember& each) { return !now.held.seen.member(each.key); };
+    if (now.last) std::erase_if(members, isOut);  // they would read what comes back
+    next = writeRenewed(std::move(now), std::move(members));
+  } else if (now.vault.state != shown) {
+    next = writeOnto(shown, std::move(now.vault.state));
+  }
   device().remember(list.vault, memory);
   device().save(held);
   if (next) wrote(*next);
@@ -203,9 +218,13 @@ void E2EStore::refuse(const VaultDoubt::About& read, const VaultDoubt::About& ab
 VaultState E2EStore::writeRenewed(Shown now, std::vector<VaultMember> members) {
   VaultMembers& list = now.vault.state.members;
   list.epoch = std::max(list.epoch, now.held.seen.epoch);  // so that the next one is new to every device
-  VaultState next = VaultBook::rekey(now.vault, std::move(members), sealer());
-  const VaultWrite write = server().write(next, now.vault.state.version, list.vault, sealer());
+  return writeOnto(now.vault.state, VaultBook::rekey(now.vault, std::move(members), sealer()));
+}
+
+VaultState E2EStore::writeOnto(const VaultState& shown, VaultState next) {
+  const VaultWrite write = server().write(next, shown.version, shown.members.vault, sealer());
   if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy, {}, "1");
+  next.version = write.version;
   return next;
 }
 
@@ -229,18 +248,35 @@ void E2EStore::letBack(const std::string& vault, const std::vector<VaultMemory::
   if (count > 0) device().remember(vault, memory);
 }
 
-std::unique_ptr<PlimCore::SecretStore> E2EStore::earlier() {
-  const Turn turn(*this);
-  const std::optional<Shown> now = shown();
-  return now ? copyOf(now->vault) : std::make_unique<PlimCore::MemoryStore>();
+std::optional<E2EStore::Copy> E2EStore::copy() {
+  try {
+    const Turn turn(*this);
+    std::optional<Shown> now = shown();
+    if (!now) return std::nullopt;
+    if (!now->last) {
+      return Copy{copyOf(now->vault), now->doubt && now->doubt->kind == VaultDoubt::Kind::earlier};
+    }
+    return Copy{copyOf(VaultBook::bringingBack(*now->last, std::move(now->vault), now->memory, sealer()))};
+  } catch (const VaultRefusal& refusal) {
+    if (refusal.kind == VaultRefusal::Kind::notAMember) return std::nullopt;
+  } catch (const std::exception&) {  // the server does not answer, or lost it
+  }
+  const Base::Monitor::Hold hold(monitor_);
+  const std::optional<OpenedVault> vault = last();
+  return vault ? std::optional(Copy{copyOf(*vault)}) : std::nullopt;
 }
 
 std::unique_ptr<PlimCore::SecretStore> E2EStore::lastSeen() {
-  Base::Monitor::Hold hold(monitor_);
+  const Base::Monitor::Hold hold(monitor_);
+  const std::optional<OpenedVault> vault = last();
+  return vault ? copyOf(*vault) : std::make_unique<PlimCore::MemoryStore>();
+}
+
+std::optional<OpenedVault> E2EStore::last() {
   std::optional<VaultState> state = device().load() ? device().lastState() : std::nullopt;
-  if (!state) return std::make_unique<PlimCore::MemoryStore>();
+  if (!state) return std::nullopt;
   const VaultKey key = VaultBook::key(state->members, sealer());
-  return copyOf(VaultBook::open(*std::move(state), key, sealer()));
+  return VaultBook::open(*std::move(state), key, sealer());
 }
 
 /// Whether the server has the state, under whatever version.
@@ -260,7 +296,7 @@ bool E2EStore::change(const Rule& rule) {
   for (int64_t i = 0; i < tries_; i++) {
     const std::optional<OpenedVault> vault = opened();
     if (!vault) return false;
-    const VaultState next = rule(*vault);
+    VaultState next = rule(*vault);
     if (next == vault->state) return true;
     VaultWrite write{VaultWrite::Kind::taken};
     try {
@@ -269,6 +305,7 @@ bool E2EStore::change(const Rule& rule) {
       if (!isThere(next)) throw;  // else only the answer was lost
     }
     if (write.kind != VaultWrite::Kind::taken) continue;
+    next.version = std::max(next.version, write.version);
     wrote(next);
     return true;
   }
@@ -281,11 +318,12 @@ void E2EStore::make(const Rule& rule) {
   const std::string seed = sealer().newVaultKey().raw;
   const OpenedVault vault = VaultBook::create(services_.name, sealer(), *sealer().recoverySealer(seed));
   const VaultMembers& list = vault.state.members;
-  const VaultState first = rule(vault);
+  VaultState first = rule(vault);
   device().keepUnshownCode(seed);
   try {
     const VaultWrite write = server().write(first, vault.state.version, list.vault, sealer());
     if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy, {}, "1");
+    first.version = write.version;
   } catch (...) {
     try {
       device().keepUnshownCode(std::nullopt);

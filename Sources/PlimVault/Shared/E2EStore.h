@@ -98,8 +98,14 @@ class E2EStore : public PlimCore::SecretStore {
   void accept(const VaultDoubt::About& read, const VaultDoubt::About& about);
   /// These members go again.
   void refuse(const VaultDoubt::About& read, const VaultDoubt::About& about);
-  /// What an earlier state of the vault holds, without taking it.
-  std::unique_ptr<PlimCore::SecretStore> earlier();
+
+  /// The items with which this device can go on elsewhere.
+  struct Copy {
+    std::unique_ptr<PlimCore::SecretStore> items;
+    bool isEarlier = false;  ///< as the server shows them, which went back; else as this device saw them last
+  };
+  /// For a vault that cannot be read, or that is doubted. Missing where this device knows nothing of it, or is out.
+  std::optional<Copy> copy();
 
   // Getting in. The new device asks, and asks again whether it was answered; a member finds the ask and adds it.
 
@@ -160,11 +166,14 @@ class E2EStore : public PlimCore::SecretStore {
     VaultHeld held;  ///< before it was read
     VaultMemory memory;
     std::optional<VaultDoubt::About> doubt;
+    std::optional<OpenedVault> last;  ///< as this device saw it last, where it went back since
   };
   std::optional<Shown> shown() HOLDING(monitor_);
   /// The same; throws where the person has to say whether this is what they read of.
   Shown shown(const VaultDoubt::About& read) HOLDING(monitor_);
   std::optional<OpenedVault> opened() HOLDING(monitor_);
+  /// The vault as this device saw it last, for as long as it knows.
+  std::optional<OpenedVault> last() HOLDING(monitor_);
   /// From now on the vault is what this device saw.
   void take(const OpenedVault& vault, const VaultHeld& before, VaultMemory memory) HOLDING(monitor_);
   void keepState(const VaultState& state) HOLDING(monitor_);
@@ -172,6 +181,8 @@ class E2EStore : public PlimCore::SecretStore {
   void wrote(const VaultState& next) HOLDING(monitor_);
   /// Gives the vault, as it is shown, a new key that these members alone get.
   VaultState writeRenewed(Shown now, std::vector<VaultMember> members) HOLDING(monitor_);
+  /// Brings the state to the server in the place of the one that is shown, and gives it with the server's count.
+  VaultState writeOnto(const VaultState& shown, VaultState next) HOLDING(monitor_);
   /// The vault without these members, under a new key.
   void putOut(Shown now, const std::vector<VaultMemory::Member>& members) HOLDING(monitor_);
   /// These may be members again.
