@@ -6,6 +6,7 @@
 #include <xcb/xinput.h>
 #include <xcb/xtest.h>
 
+#include "Desktop/X11/Clients.h"
 #include "Desktop/X11/Grab.h"
 
 PersonsDevices::PersonsDevices() {
@@ -47,6 +48,7 @@ void PersonsDevices::moveMouse(int32_t dx) {
 }
 
 bool PersonsDevices::areKeysWatched(uint32_t window) {
+  window = Desktop::X11::outermost(*x_, {window}).front();
   const Desktop::X11::Grab alone(*x_);  // who watches them must not meet this question
   constexpr uint32_t any = XCB_INPUT_MODIFIER_MASK_ANY, presses = XCB_INPUT_XI_EVENT_MASK_KEY_PRESS;
   const auto refused = X11_ASK(*x_, input_xi_passive_grab_device, XCB_CURRENT_TIME, window, XCB_NONE, 0,

@@ -42,6 +42,7 @@ class Keeper {
     if (order.what == KeyOrder::What::keep) {
       hold(false);
       window_ = order.window;
+      frame_ = window_ ? X11::outermost(x_, {window_}).front() : XCB_NONE;
       home_ = order.home;
     }
     hold(order.what != KeyOrder::What::letIn);
@@ -49,16 +50,16 @@ class Keeper {
     return send(orders_, "", 1, MSG_NOSIGNAL) == 1;
   }
 
-  /// Whether keys that would go into the window come here first. Those that the window manager takes never do.
+  /// Whether keys that would go into the window come here first. Those that the window manager takes never do. They are
+  /// caught at its frame: some managers take a window for left when one is let go that was caught at the window itself.
   void hold(bool on) {
     if (!window_) return;
     constexpr uint32_t anyKey = 0, any = XCB_INPUT_MODIFIER_MASK_ANY, presses = XCB_INPUT_XI_EVENT_MASK_KEY_PRESS;
     if (!on) {
-      xcb_input_xi_passive_ungrab_device(x_, window_, anyKey, devices_.keyboard(), 1, XCB_INPUT_GRAB_TYPE_KEYCODE,
-                                         &any);
+      xcb_input_xi_passive_ungrab_device(x_, frame_, anyKey, devices_.keyboard(), 1, XCB_INPUT_GRAB_TYPE_KEYCODE, &any);
       return;
     }
-    X11_ASK(x_, input_xi_passive_grab_device, XCB_CURRENT_TIME, window_, XCB_NONE, anyKey, devices_.keyboard(), 1, 1,
+    X11_ASK(x_, input_xi_passive_grab_device, XCB_CURRENT_TIME, frame_, XCB_NONE, anyKey, devices_.keyboard(), 1, 1,
             XCB_INPUT_GRAB_TYPE_KEYCODE, XCB_INPUT_GRAB_MODE_22_SYNC, XCB_INPUT_GRAB_MODE_22_ASYNC, false, &presses,
             &any);
   }
@@ -86,7 +87,7 @@ class Keeper {
     constexpr uint32_t wheel = 4;
     if (!window_ || button.detail >= wheel || devices_.isForPrograms(button.sourceid)) return;
     const auto pointer = X11_ASK(x_, query_pointer, x_.root());
-    if (pointer && pointer->child == X11::outermost(x_, {window_}).front()) forget();
+    if (pointer && pointer->child == frame_) forget();
   }
 
   /// It may begin a shortcut that leads elsewhere.
@@ -103,16 +104,14 @@ class Keeper {
   }
 
   void bringHome() {
-    const xcb_window_t window = window_;
-    if (!window) return;
+    if (!window_) return;
     forget();
     if (raiseWindow(home_) == Code::gone) return;
     // The manager calls it active a moment before it has the keyboard.
     const auto isAway = [&] {
       const auto now = X11_ASK(x_, get_input_focus);
       if (!now || now->focus <= XCB_INPUT_FOCUS_POINTER_ROOT) return false;
-      const std::vector<xcb_window_t> frames = X11::outermost(x_, {now->focus, window});
-      return frames[0] != frames[1];
+      return X11::outermost(x_, {now->focus}).front() != frame_;
     };
     if (!Base::within(0.5, 0.002, isAway)) {
       xcb_set_input_focus(x_, XCB_INPUT_FOCUS_PARENT, home_, XCB_CURRENT_TIME);
@@ -122,7 +121,7 @@ class Keeper {
   X11::Connection& x_;
   const int orders_;
   X11::Devices devices_;
-  xcb_window_t window_ = 0, home_ = 0;
+  xcb_window_t window_ = 0, frame_ = 0, home_ = 0;
 };
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "PlimHost/Keys/GrantFile.h"
 #include "PlimHost/Keys/HandoffKeyFile.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Review/ReviewDevices.h"
 
 namespace plim_host {
 namespace {
@@ -19,10 +20,14 @@ using PlimWords::phrase;
 AgentKeyFile keyFile() { return {PlimCore::PlimFolder::path(), logLine}; }
 GrantFile grantFile() { return {PlimCore::PlimFolder::path(), logLine}; }
 HandoffKeyFile handoffFile() { return {PlimCore::PlimFolder::path(), logLine}; }
+ReviewDevices reviewFile() { return ReviewDevices(PlimCore::PlimFolder::path()); }
 
 Phrase nameOfKey(const LetIn::Agent& key) { return phrase("%@의 에이전트 열쇠", key.name); }
 Phrase nameOfSignIn(const LetIn::Agent& signIn) { return phrase("%@의 원격 연결", signIn.name); }
 Phrase nameOfHandoff(const LetIn::Agent& key) { return phrase("비밀을 넘기는 %@의 열쇠", key.name); }
+Phrase nameOfApp(const PlimCore::ReviewDevice& it) {
+  return phrase("코멘트를 보내는 앱 '%@'", it.app.value_or(it.device));
+}
 Phrase nameOfSeat(const PlimVault::E2EStore::Seat& seat) { return phrase("plim 금고의 자리 '%@'", seat.name); }
 
 template <class File>
@@ -55,6 +60,8 @@ LetIn LetIn::by(const PlimCore::DeviceRoster::Device& device, const Seats& seats
     const bool isOwn = !isAnothers && each.name == device.name;
     return !each.thisMac && !each.recovery && (isOwn || std::ranges::find(given, each) != given.end());
   });
+  std::ranges::copy_if(reviewFile().linked(), std::back_inserter(all.apps),
+                       [&](const auto& each) { return !isAnothers && each.device == device.name; });
   return all;
 }
 
@@ -65,6 +72,7 @@ std::vector<Phrase> LetIn::names() const {
   std::ranges::transform(handoffs, std::back_inserter(names), nameOfHandoff);
   std::ranges::transform(guards, std::back_inserter(names), Guards::nameOf);
   std::ranges::transform(seats, std::back_inserter(names), nameOfSeat);
+  std::ranges::transform(apps, std::back_inserter(names), nameOfApp);
   return names;
 }
 
@@ -85,6 +93,7 @@ std::vector<Phrase> LetIn::takeBack(PlimVault::E2EStore* shared, PlimCore::Secre
   for (const Agent& each : handoffs) end(nameOfHandoff(each), [&] { cut(handoffFile(), each.id); });
   for (const auto& each : guards) end(Guards::nameOf(each), [&] { Guards::tighten(each, vault); });
   for (const auto& each : seats) end(nameOfSeat(each), [&] { shared->remove(each.key); });
+  for (const auto& each : apps) end(nameOfApp(each), [&] { reviewFile().remove(each); });
   return stayed;
 }
 

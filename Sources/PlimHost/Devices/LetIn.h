@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "PlimCore/Devices/DeviceRoster.h"
+#include "PlimCore/Person/ReviewLink.h"
 #include "PlimHost/Devices/Guards.h"
 #include "PlimVault/Shared/E2EStore.h"
 
@@ -23,6 +24,7 @@ struct LetIn {
   std::vector<Agent> handoffs;  ///< keys of programs that hand secrets over
   std::vector<Guards::Loosened> guards;
   Seats seats;  ///< in the shared vault: its own, which is known by its name, and those that it let in
+  std::vector<PlimCore::ReviewDevice> apps;  ///< on it, known by its name: they send comments
 
   /// `seats` are all of the shared vault, `items` those of the vault; null when they could not be read.
   static LetIn by(const PlimCore::DeviceRoster::Device& device, const Seats& seats,

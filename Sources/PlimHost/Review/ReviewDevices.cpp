@@ -1,9 +1,17 @@
 #include "PlimHost/Review/ReviewDevices.h"
 
 #include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Log/StandingTrouble.h"
 #include "System/Crypto/P256.h"
 
 namespace plim_host {
+namespace {
+
+void drop(const PlimCore::ReviewDevice& device, ReviewBook& book) {
+  std::erase_if(book.devices, [&](const PlimCore::ReviewDevice& each) { return each.key == device.key; });
+}
+
+}  // namespace
 
 BASE_FIELDS(ReviewBook) {
   field("key", it.key);
@@ -18,15 +26,27 @@ ReviewBook ReviewDevices::book() {
 
 void ReviewDevices::add(const PlimCore::ReviewDevice& device) {
   Base::Monitor::Hold hold(monitor_);
+  const Base::FileLock held = file_.lock();
   ReviewBook book = read();
-  std::erase_if(book.devices, [&](const PlimCore::ReviewDevice& each) { return each.key == device.key; });
+  drop(device, book);
   book.devices.push_back(device);
   file_.write(book);
 }
 
+void ReviewDevices::remove(const PlimCore::ReviewDevice& device) {
+  Base::Monitor::Hold hold(monitor_);
+  const Base::FileLock held = file_.lock();
+  ReviewBook book = read();
+  drop(device, book);
+  file_.write(book);
+}
+
+std::vector<PlimCore::ReviewDevice> ReviewDevices::linked() const { return file_.loadClosed(logStanding).devices; }
+
 std::optional<PlimCore::ReviewRefusal> ReviewDevices::check(const PlimCore::ReviewSent& sent, int64_t now,
                                                             const PlimCore::Policy& policy) {
   Base::Monitor::Hold hold(monitor_);
+  const Base::FileLock held = file_.lock();
   ReviewBook book = read();
   PlimCore::ReviewNonces seen = book.seen.value_or(PlimCore::ReviewNonces());
   const std::optional<PlimCore::ReviewRefusal> refusal = PlimCore::checkLetter(sent, now, seen, policy);
@@ -37,6 +57,7 @@ std::optional<PlimCore::ReviewRefusal> ReviewDevices::check(const PlimCore::Revi
 
 void ReviewDevices::giveBack(const PlimCore::ReviewSent& sent) {
   Base::Monitor::Hold hold(monitor_);
+  const Base::FileLock held = file_.lock();
   ReviewBook book = read();
   if (book.seen && book.seen->erase(sent.nonce)) file_.write(book);
 }

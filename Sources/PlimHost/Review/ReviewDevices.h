@@ -29,6 +29,10 @@ class ReviewDevices {
   ReviewBook book();
   /// A device with the same key goes.
   void add(const PlimCore::ReviewDevice& device);
+  /// Its letters are refused from now on.
+  void remove(const PlimCore::ReviewDevice& device);
+  /// None while the file cannot be read.
+  std::vector<PlimCore::ReviewDevice> linked() const;
 
   /// Missing when the letter may be taken; it counts as taken then.
   std::optional<PlimCore::ReviewRefusal> check(const PlimCore::ReviewSent& sent, int64_t now,

@@ -5,6 +5,7 @@
 
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
+#include "PlimCore/Vault/VaultValue.h"
 #include "System/Crypto/Digest.h"
 
 namespace PlimVault {
@@ -42,6 +43,23 @@ std::map<std::string, VaultMemory::Entry> entriesOf(const OpenedVault& vault) {
   return entries;
 }
 
+/// Whether the entry has the other one's password, note or value, be it as an earlier one.
+bool knows(const VaultEntry& entry, const VaultEntry& other) {
+  const PlimCore::VaultValue its = PlimCore::VaultValue::of(entry.value);
+  const std::string main = PlimCore::VaultValue::of(other.value).main;
+  return its.main == main || std::ranges::find(its.previous, main) != its.previous.end();
+}
+
+/// The server counts no more writes than before, and yet an entry is missing or another one.
+bool isTurnedBack(const VaultState& state, const VaultMemory& memory,
+                  const std::map<std::string, VaultMemory::Entry>& now) {
+  return memory.version && state.version <= *memory.version &&
+         std::ranges::any_of(memory.entries, [&](const auto& each) {
+           const auto its = now.find(each.first);
+           return its == now.end() || its->second.box != each.second.box;
+         });
+}
+
 }  // namespace
 
 BASE_FIELDS(VaultMemory::Entry) {
@@ -56,10 +74,10 @@ BASE_FIELDS(VaultMemory::Member) {
 }
 
 BASE_FIELDS(VaultMemory) {
+  field("version", it.version);
   field("entries", it.entries);
   field("replaced", it.replaced);
   field("gone", it.gone);
-  field("version", it.version);
 }
 
 VaultDoubt::VaultDoubt(About about) : SpokenError(whatIsDoubted(about)), about(std::move(about)) {}
@@ -70,11 +88,8 @@ std::optional<VaultDoubt::About> VaultBook::doubt(const OpenedVault& vault, cons
   const std::set<std::string> replaced(memory.replaced.begin(), memory.replaced.end());
   // Not those of `now`: a server can show two boxes under one id.
   const auto isReplaced = [&](const SealedEntry& each) { return replaced.contains(digestOf(each.box.bytes)); };
-  // Where items were only added since, no box tells.
-  const bool isCountedBack =
-      memory.version && vault.state.version <= *memory.version &&
-      std::ranges::any_of(memory.entries, [&](const auto& each) { return !now.contains(each.first); });
-  if (list == VaultDoubt::Kind::earlier || isCountedBack || std::ranges::any_of(vault.state.entries, isReplaced)) {
+  if (list == VaultDoubt::Kind::earlier || std::ranges::any_of(vault.state.entries, isReplaced) ||
+      isTurnedBack(vault.state, memory, now)) {
     VaultDoubt::About about{.kind = VaultDoubt::Kind::earlier, .older = {}, .lost = {}, .members = {}};
     for (const auto& [id, entry] : now) {
       const auto before = memory.entries.find(id);
@@ -120,16 +135,16 @@ OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, 
   std::erase_if(state.entries, [&](const SealedEntry& each) { return replaced.contains(digestOf(each.box.bytes)); });
   vault = open(std::move(state), std::move(vault.key), sealer);
 
-  std::set<std::string> ids, names;
-  for (const SealedEntry& each : vault.state.entries) ids.insert(each.id);
+  std::set<std::string> names;
   for (const VaultEntry& each : vault.entries) names.insert(each.name());
   for (const VaultEntry& each : last.entries) names.insert(each.name());
   for (size_t at = 0; at < last.entries.size(); at++) {
     const SealedEntry& sealed = last.state.entries[at];
     VaultEntry entry = last.entries[at];
-    if (ids.contains(sealed.id)) continue;
-    const bool isTaken = std::ranges::find(vault.entries, entry.name(), &VaultEntry::name) != vault.entries.end();
-    if (isTaken) {
+    const auto its = std::ranges::find(vault.state.entries, sealed.id, &SealedEntry::id);
+    const bool isThere = its != vault.state.entries.end();
+    if (isThere && knows(vault.entries[size_t(its - vault.state.entries.begin())], entry)) continue;
+    if (isThere || std::ranges::find(vault.entries, entry.name(), &VaultEntry::name) != vault.entries.end()) {
       const std::string name = entry.name();
       for (int number = 2; !names.insert(entry.item.name).second; number++) {
         entry.item.name = name + "-" + std::to_string(number);

@@ -23,10 +23,10 @@ struct VaultMemory {
     bool operator==(const Member&) const = default;
   };
 
+  std::optional<int64_t> version;        ///< the server's count of writes by then
   std::map<std::string, Entry> entries;  ///< by their ids, as the device last saw them
   std::vector<std::string> replaced;     ///< digests of boxes that others took the place of, the oldest first
   std::vector<Member> gone;              ///< taken out, and not let in again since
-  std::optional<int64_t> version;        ///< the server's count when the device saw it last
   bool operator==(const VaultMemory&) const = default;
 };
 BASE_JSON(VaultMemory::Entry);

@@ -154,8 +154,10 @@ void E2EStore::tellOfNew(const VaultMembers& list, const VaultMembers& seen) {
 void E2EStore::wrote(const VaultState& next) {
   const std::optional<VaultHeld> held = device().load();
   if (!held || !next.members.member(sealer().me())) return;
+  VaultMemory memory = device().memory(held->vault);
+  if (memory.version > next.version) return;  // another program of this device has written since
   const VaultKey key = next.members == held->seen ? VaultKey{held->key.bytes} : VaultBook::key(next.members, sealer());
-  take(VaultBook::open(next, key, sealer()), *held, device().memory(held->vault));
+  take(VaultBook::open(next, key, sealer()), *held, std::move(memory));
 }
 
 std::optional<VaultDoubt::Kind> E2EStore::trust(const VaultMembers& list, const VaultMembers& seen,
@@ -235,6 +237,7 @@ void E2EStore::putOut(Shown now, const std::vector<VaultMemory::Member>& members
     if (std::ranges::find(now.memory.gone, each) == now.memory.gone.end()) now.memory.gone.push_back(each);
   }
   const VaultState next = writeRenewed(now, std::move(rest));
+  now.memory.version = now.vault.state.version;
   device().remember(now.held.vault, now.memory);
   wrote(next);
   if (now.doubt->kind != VaultDoubt::Kind::strange) tellOfNew(next.members, now.held.seen);
@@ -298,14 +301,15 @@ bool E2EStore::change(const Rule& rule) {
     if (!vault) return false;
     VaultState next = rule(*vault);
     if (next == vault->state) return true;
-    VaultWrite write{VaultWrite::Kind::taken};
+    VaultWrite write;
     try {
       write = server().write(next, vault->state.version, vault->state.members.vault, sealer());
     } catch (const std::exception&) {
-      if (!isThere(next)) throw;  // else only the answer was lost
+      if (!isThere(next)) throw;
+      return true;  // only the answer was lost
     }
     if (write.kind != VaultWrite::Kind::taken) continue;
-    next.version = std::max(next.version, write.version);
+    next.version = write.version;
     wrote(next);
     return true;
   }

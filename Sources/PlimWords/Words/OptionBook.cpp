@@ -35,6 +35,7 @@ static constexpr Row optionBookRows[] = {
     {"모두 거두기", "Take it all back"},
     {"%@이(가) 들인 것을 모두 거둘까요?", "Take back all that %@ let in?"},
     {"plim 금고의 자리 '%@'", "the seat '%@' in the plim vault"},
+    {"코멘트를 보내는 앱 '%@'", "the app '%@', which sends comments"},
     {"원격 에이전트의 셸 명령", "shell commands of remote agents"},
     {"이 컴퓨터 에이전트의 셸 명령", "shell commands of this computer's agents"},
     {"원격 에이전트의 plim 브라우저", "the plim browser for remote agents"},

@@ -13,6 +13,7 @@
 #include "PlimHost/Devices/Guards.h"
 #include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimLink/QUICLink.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/MessageKind.h"
 #include "PlimProtocol/Messages/OptionPages.h"
@@ -70,6 +71,13 @@ void sent(const Host& host, Client& client, const std::string& page) {
   const double now = Base::monotonicClock().now();
   const double takes = static_cast<double>(page.size()) / (isLooking(host, client, now) ? paceWatched : pace);
   client.optionsRest = now + std::max(0.0, takes - freely);
+}
+
+/// Whether its last note may have been lost with its line: one that is there answers several times a second.
+bool mayMiss(const Client& client) {
+  constexpr double answerTakes = 1;
+  if (!client.key || !client.link || !client.note) return false;
+  return Base::monotonicClock().now() - client.link->silence() < client.note->at + answerTakes;
 }
 
 /// The rows of one entry: those from before where nothing changed.
@@ -195,10 +203,25 @@ void followOptions(const Host& host, Client& client) {
 
 void sendOptions(const Host& host, Client& client, std::optional<std::string> note) {
   followOptions(host, client);
+  if (note) client.note = {*note, Base::monotonicClock().now()};
   const std::string page = note ? PlimProtocol::JSONWire::encode(client.options->noting(std::move(note)))
                                 : PlimProtocol::JSONWire::encode(*client.options);
   client.send(MessageKind::hostOptions, page);
   sent(host, client, page);
+}
+
+void keepMissedNote(Host& host, const Client& gone) {
+  if (mayMiss(gone)) host.keptRows.missedNotes[*gone.key] = gone.note->text;
+}
+
+void sendMissedNote(Host& host, Client& client) {
+  if (!client.key) return;
+  for (auto& [link, each] : host.clients) {
+    if (&each == &client || each.key != client.key) continue;
+    keepMissedNote(host, each);
+    each.note.reset();
+  }
+  if (auto missed = host.keptRows.missedNotes.extract(*client.key)) sendOptions(host, client, missed.mapped());
 }
 
 std::optional<std::string> changeOption(Host& host, const ChangeOption& change, const std::string& who,

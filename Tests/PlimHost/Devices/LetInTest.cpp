@@ -16,6 +16,7 @@
 #include "PlimHost/Keys/GrantFile.h"
 #include "PlimHost/Keys/HandoffKeyFile.h"
 #include "PlimHost/Launch/LaunchFile.h"
+#include "PlimHost/Review/ReviewDevices.h"
 #include "PlimHost/Secrets/SecretsFile.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimHost/Trails/TrailsFile.h"
@@ -277,6 +278,21 @@ TEST_F(LetInTest, OfTheSharedVaultADeviceHasTheSeatsUnderItsNameAndThoseThatItGa
   Guards::noteMember(seats[4].key, lost);
   Guards::noteMember(seats[4].key, {});  // it went, and the person let it in again
   EXPECT_THAT(LetIn::by({.key = lost, .name = "Phone"}, seats, nullptr).seats, ElementsAre(seats[1], seats[3]));
+}
+
+/// Whoever has the phone would go on telling agents what to do, as the person.
+TEST_F(LetInTest, TheAppsOfALostDeviceSendNoCommentsAnyMore) {
+  ReviewDevices apps(PlimCore::PlimFolder::path());
+  const PlimCore::ReviewDevice shop{{"1"}, "Phone", "Shop", 1.5e9}, game{{"2"}, "Tablet", "Game", 1.5e9};
+  apps.add(shop);
+  apps.add(game);
+  const LetIn letIn = LetIn::by({.key = lost, .name = "Phone"}, {}, nullptr);
+  ASSERT_EQ(letIn.names().size(), 1u);
+  EXPECT_EQ(say(letIn.names()[0], PlimWords::Lang::en), "the app 'Shop', which sends comments");
+  const Base::Data key = apps.book().key;
+  EXPECT_THAT(letIn.takeBack(nullptr, nullptr), IsEmpty());
+  EXPECT_THAT(apps.book().devices, ElementsAre(game));
+  EXPECT_EQ(apps.book().key, key);
 }
 
 TEST_F(LetInTest, ForgettingADeviceTakesBackWhatItLetInWhenThePersonAgrees) {

@@ -476,19 +476,6 @@ TEST_F(E2EStoreTest, AnEarlierStateCountsOnceThePersonSaidSo) {
   EXPECT_EQ(a.store.value("one"), "old password");
 }
 
-TEST_F(E2EStoreTest, AnEarlierStateIsSeenWhereItemsWereOnlyAdded) {
-  const VaultState backup = shareAmongAll();
-  b.store.keep("2", item("two"));
-  EXPECT_EQ(a.store.value("two"), "2");
-  service.restore(backup);
-  EXPECT_EQ(c.store.value("one"), "1") << "who never saw it finds nothing amiss";
-  const VaultDoubt::About doubt = a.doubt();
-  EXPECT_THAT(doubt.lost, ElementsAre("two"));
-  a.store.accept(doubt, doubt);
-  EXPECT_EQ(b.store.value("two"), "2");
-  EXPECT_EQ(c.store.value("two"), "2");
-}
-
 TEST_F(E2EStoreTest, WhatADeviceSawLastComesBackForAll) {
   shareAmongAll();
   a.store.keep("x", item("gone"));
@@ -500,10 +487,11 @@ TEST_F(E2EStoreTest, WhatADeviceSawLastComesBackForAll) {
   service.restore(backup);
   c.device->state.reset();
   c.store.keep("another three", item("three"));  // who had not seen more
+  c.store.keep("another password", item("one"));
   const VaultDoubt::About doubt = a.doubt();
   a.store.accept(doubt, doubt);
   const std::map<std::string, std::string> all = {
-      {"one", "new password"}, {"three", "another three"}, {"three-2", "3"}};
+      {"one", "another password"}, {"one-2", "new password"}, {"three", "another three"}, {"three-2", "3"}};
   EXPECT_EQ(a.store.allValues(), all);
   EXPECT_EQ(c.store.allValues(), all);
 }
@@ -529,6 +517,39 @@ TEST_F(E2EStoreTest, GoOnWithoutTheServerButNotOnceTakenOut) {
   service.meddling = [&](const WebServer::Request&, VaultService::Answer& answer) { answer = {404}; };
   EXPECT_EQ(a.store.copy()->items->value("one"), "1");
   EXPECT_FALSE(a.store.copy()->isEarlier);
+}
+
+/// Nothing that the device knows came back: what was added since is missing, as if somebody had taken it out.
+TEST_F(E2EStoreTest, AnEarlierStateIsSeenWhereItemsWereOnlyAdded) {
+  a.store.keep("1", item("one"));
+  join(a, b);
+  const VaultState backup = states().back();
+  a.store.keep("2", item("two"));
+  service.restore(backup);
+  const VaultDoubt::About doubt = a.doubt();
+  EXPECT_EQ(doubt.kind, VaultDoubt::Kind::earlier);
+  EXPECT_THAT(doubt.older, ElementsAre());
+  EXPECT_THAT(doubt.lost, ElementsAre("two"));
+  EXPECT_THROW(a.store.keep("3", item("three")), VaultDoubt);
+  a.store.accept(doubt, doubt);
+  a.store.keep("3", item("three"));
+  b.store.remove("three");
+  EXPECT_EQ(a.store.allValues(), (std::map<std::string, std::string>{{"one", "1"}, {"two", "2"}}))
+      << "taken out, which is no doubt";
+}
+
+/// Another program of the machine writes before this one has noted what it wrote itself.
+TEST_F(E2EStoreTest, TwoProgramsOfOneMachineWriteAtOnce) {
+  a.store.keep("1", item("one"));
+  E2EStore command({std::make_shared<HTTPVaultServer>(policy, service), a.device,
+                    std::shared_ptr<const VaultSealer>(std::shared_ptr<void>(), &a.store.sealer()), "mac a", policy,
+                    clock});
+  bool isFirst = true;
+  service.meddling = [&](const WebServer::Request& request, VaultService::Answer&) {
+    if (request.path.ends_with("/write") && std::exchange(isFirst, false)) command.keep("3", item("three"));
+  };
+  a.store.keep("2", item("two"));
+  EXPECT_EQ(a.store.allValues().size(), 3u);
 }
 
 /// Who was let in and taken out again after the backup is not in its list, and knows its key.

@@ -139,6 +139,13 @@ TEST_F(MenuPagesTest, ThePillFollowsTheLastDeed) {
   EXPECT_THAT(pill(101, 100), HasSubstr("Agents are stopped / They do nothing until you allow them again / 30"));
 }
 
+/// As after its line broke, until the earlier link is given up.
+TEST_F(MenuPagesTest, ADeviceThatIsHereTwiceIsCutOffWhole) {
+  host.clients.at(1).key = host.clients.at(2).key = "abc";
+  MenuPicks::drop(1).handle(host);
+  EXPECT_TRUE(host.clients.empty());
+}
+
 TEST_F(MenuPagesTest, PicksChangeTheHost) {
   testing::internal::CaptureStdout();
   MenuPicks::drop(2).handle(host);

@@ -5,6 +5,7 @@
 #include "Fakes/FakeVaultScreen.h"
 #include "Fakes/MemoryMoveNotes.h"
 #include "Fakes/MemoryVaultDevice.h"
+#include "Fakes/SilentLink.h"
 #include "Fakes/VaultService.h"
 #include "PlimCore/Devices/DeviceRoster.h"
 #include "PlimCore/Files/PlimFolder.h"
@@ -388,6 +389,39 @@ TEST_F(VaultOptionsTest, ADeviceSeesAtOnceWhatBecameOfItsOwnStep) {
   settle();
   ASSERT_EQ(sent.size(), 1u);
   EXPECT_THAT(sent[0], testing::StartsWith("2 41 "));
+}
+
+/// As when its line breaks and it is back at once, or only later.
+TEST_F(VaultOptionsTest, ADeviceHearsOnItsNextLinkWhatTheLastOneDidNotBring) {
+  keepValue(host, {.name = "site", .value = "1"}, "", {});
+  settle();
+  host.clients.at(1).key = host.clients.at(2).key = "abc";
+  const auto refused = [&] {
+    keepValue(host, {.name = "site", .value = "2"}, "phone", 1);
+    settle();
+    return Base::joined(sent, "\n");
+  };
+  const auto comesBack = [&] {
+    sent.clear();
+    clientSaid(host, 2, PlimProtocol::MessageKind::hello, "{}");
+    return Base::joined(sent, "\n");
+  };
+  host.clients.at(2).key.reset();
+  host.clients.at(1).link = std::make_shared<SilentLink>();
+  EXPECT_THAT(refused(), HasSubstr("\"note\":"));
+  EXPECT_THAT(comesBack(), testing::Not(HasSubstr("\"note\":"))) << "another phone";
+  host.clients.at(2).key = "abc";
+  EXPECT_THAT(comesBack(), HasSubstr("\"note\":"));
+  EXPECT_THAT(comesBack(), testing::Not(HasSubstr("\"note\":"))) << "once";
+
+  sent.clear();
+  EXPECT_THAT(refused(), testing::StartsWith("2 41 ")) << "it is there by now";
+  Client away = host.clients.at(2);
+  keepValue(host, {.name = "site", .value = "2"}, "phone", 1);
+  host.clients.clear();
+  settle();
+  host.clients.emplace(2, away);
+  EXPECT_THAT(comesBack(), HasSubstr("\"note\":"));
 }
 
 /// A window, a phone and another program have the same note open.
