@@ -118,6 +118,18 @@ TEST_F(E2EStoreTest, TellsThatAValueIsKeptWhenOnlyTheAnswerWasLost) {
   EXPECT_EQ(states().size(), 2u);
 }
 
+TEST_F(E2EStoreTest, TellsThatAValueIsNotKeptWhereItNeverArrived) {
+  a.store.keep("1", item("one"));
+  const VaultState before = states().back();
+  service.meddling = [&](const WebServer::Request& request, VaultService::Answer& answer) {
+    if (!request.path.ends_with("/write")) return;
+    service.restore(before);
+    answer = {503};
+  };
+  EXPECT_ANY_THROW(a.store.keep("2", item("two")));
+  EXPECT_EQ(a.store.value("two"), std::nullopt);
+}
+
 TEST_F(E2EStoreTest, WaitsOnceForAServerThatIsAway) {
   a.store.keep("1", item("one"));
   std::atomic<int> asked = 0;
