@@ -328,6 +328,13 @@ TEST_F(VaultOptionsTest, GoOnWithoutAServerThatForgot) {
   EXPECT_EQ(host.vault.shared->allValues().size(), 1u);
 }
 
+/// Another device removed it while the phone still showed it.
+TEST_F(VaultOptionsTest, AnItemThatIsGoneIsNoNewerOption) {
+  readVault(host);
+  settle();
+  EXPECT_EQ(change("vault.gone", "remove"), "It isn't here now. Choose again in the new list");
+}
+
 TEST_F(VaultOptionsTest, ShowValuesAndNotesOnThisScreen) {
   FileFilter filter(session.policy, host.vault.parts());
   host.filter = &filter;
