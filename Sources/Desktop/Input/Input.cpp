@@ -28,7 +28,7 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 /// Programs take two presses at one place for a double click when no more time than this lies between them.
-constexpr auto doubleClick = std::chrono::milliseconds(450);
+constexpr auto doubleClick = std::chrono::milliseconds(520);
 constexpr auto byHand = std::chrono::milliseconds(400);  // at least, from a press to a release elsewhere
 constexpr double onePlace = 10;                          // pixels
 constexpr double wheelStep = 120;                        // pixels that programs scroll for one
@@ -295,17 +295,20 @@ class XInput : public Input {
 
   /// How many characters went out, from the first on.
   size_t typeAll(X11::Connection& x, std::u32string_view text, const Keyboard* there) HOLDING(monitor_) {
+    const std::stop_token stop = there ? std::stop_token() : Base::currentStop();
     Keys::Released released(x, keys_);
     readLayout(x);
     CapsLockOff capsLockOff(x);
     for (size_t typed = 0; typed < text.size();) {
       const std::u32string_view piece = text.substr(typed, lend(x, text.substr(typed)));
+      size_t sent = 0;
       const auto send = [&]() HOLDING(monitor_) {
-        for (char32_t each : piece) typeOne(x, each);
+        for (; sent < piece.size() && !stop.stop_requested(); sent++) typeOne(x, piece[sent]);
         lent_.typed(x);
       };
       if (piece.empty() || !sendAt(x, there, send)) return typed;
-      typed += piece.size();
+      typed += sent;
+      if (sent < piece.size()) return typed;
     }
     return text.size();
   }

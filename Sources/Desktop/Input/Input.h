@@ -73,7 +73,7 @@ class Input {
   /// there is kept so, and would be lost with the next text.
   virtual void keepComposed() {}
   /// Types exactly this text, whatever the keyboard's layout, input method, Caps Lock or held Shift. Line feed, tab and
-  /// backspace are the keys.
+  /// backspace are the keys. The end of a text is left where the call is stopped meanwhile.
   virtual bool type(std::string_view text) = 0;
 
   virtual Keyboard keyboard() { return {}; }

@@ -248,7 +248,9 @@ void LiveTurn::hand(BrowserHand hand, std::string device) {
   const std::string tab = hand.tab;
   Base::Monitor::Hold hold(monitor_);
   const bool isPlayed = playing_ && playing_->worker->post([this, hand = std::move(hand), device = std::move(device),
-                                                            &texts = playing_->texts] { play(hand, device, texts); });
+                                                            &texts = playing_->texts, stop = Base::currentStop()] {
+    if (!stop.stop_requested()) play(hand, device, texts);
+  });
   if (!isPlayed) services_.log(named(tab) + " dropped: no turn there");
 }
 

@@ -49,7 +49,8 @@ class LiveTurn {
   /// Waits until it is over. `also`: what the card offers beside being done and declining.
   End run(const PlimCore::Block& block, const std::string& tab, const std::vector<PlimCore::AskChoice>& also);
 
-  /// What the person does, in its order; returns at once. Dropped when it is not their turn there.
+  /// What the person does, in its order; returns at once. Dropped when it is not their turn there, or the call was
+  /// stopped before.
   void hand(PlimProtocol::BrowserHand hand, std::string device);
   void unseen(const std::string& tab);
 

@@ -109,7 +109,7 @@ void InputPoster::sendKeys(Send send) {
 void InputPoster::type(std::string_view text) {
   while (!text.empty()) {
     sendKeys([&](const std::optional<Desktop::Keyboard>& there) {
-      if (!there) must(input_.type(text));
+      if (!there) must(input_.type(text) || Base::currentStop().stop_requested());
       const size_t sent = there ? input_.typeAt(*there, text) : text.size();
       if (const KeyboardOwner::Aim* meant = KeyboardOwner::aim.get()) {
         meant->course->typed += static_cast<int>(Base::characters(text.substr(0, sent)));

@@ -7,7 +7,7 @@ namespace plim_host {
 void DeviceInputs::put(const Move& move) {
   {
     Base::Monitor::Hold hold(monitor_);
-    if (!waiting_.empty() && waiting_.back().move) {
+    if (!waiting_.empty() && waiting_.back().move && waiting_.back().stop == Base::currentStop()) {
       waiting_.back().move = move;
       return;
     }
@@ -19,7 +19,7 @@ void DeviceInputs::put(const Scroll& scroll) {
   {
     Base::Monitor::Hold hold(monitor_);
     Scroll* last = !waiting_.empty() && waiting_.back().scroll ? &*waiting_.back().scroll : nullptr;
-    if (last && last->phase == scroll.phase) {
+    if (last && last->phase == scroll.phase && waiting_.back().stop == Base::currentStop()) {
       last->dx += scroll.dx;
       last->dy += scroll.dy;
       last->x = scroll.x;
@@ -55,6 +55,8 @@ void DeviceInputs::carryOutNext() {
     next = std::move(waiting_.front());
     waiting_.pop_front();
   }
+  if (next->stop.stop_requested()) return;
+  const auto scope = Base::stoppingWith(next->stop);
   try {
     if (next->move) return hands_.move(*next->move);
     if (next->scroll) return hands_.scroll(*next->scroll);

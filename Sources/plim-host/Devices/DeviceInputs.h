@@ -3,6 +3,7 @@
 #include <deque>
 #include <functional>
 #include <optional>
+#include <stop_token>
 #include <string_view>
 
 #include "Base/Threads/Mailbox.h"
@@ -12,7 +13,8 @@
 namespace plim_host {
 
 /// All that devices do on the desktop, one thing after the other in the order in which it came. The desktop may take it
-/// more slowly: of moves that wait behind each other the newest counts, and scrolls are added up. Nothing else is lost.
+/// more slowly: of moves that wait behind each other the newest counts, and scrolls are added up. Nothing else is lost,
+/// but what the call that put it in is stopped before: that is left, and what has begun is stopped.
 class DeviceInputs {
  public:
   using Move = PlimProtocol::PointerEvent;
@@ -38,6 +40,7 @@ class DeviceInputs {
     std::function<void()> work = {};
     std::optional<Move> move = {};
     std::optional<Scroll> scroll = {};
+    std::stop_token stop = Base::currentStop();
   };
 
   void add(Input input);

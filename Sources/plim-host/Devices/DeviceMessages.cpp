@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "Base/Threads/Task.h"
 #include "PlimCore/Remote/Following.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimLink/HostClock.h"
@@ -47,6 +48,7 @@ void hello(const DeviceMessage& message) {
   if (client.key) {
     languageTold(host, *client.key, client.language);
     noteSeen(host, *client.key);
+    sendMissedNote(host, client);
   }
   watchersChanged(host);
 }
@@ -76,6 +78,7 @@ void clientSaid(Host& host, uint64_t link, MessageKind kind, const std::string& 
   if (holdsInput(kind) && host.screen && host.roster.isHeldByOther(link)) host.screen->letGo();
   if (isInput(kind) && !host.roster.input(link, holdsInput(kind))) return;
   const DeviceMessage message{host, link, found->second, kind, payload};
+  const auto untilTurnedOut = Base::stoppingWith(found->second.turnedOut.get_token());
   switch (kind) {
     case MessageKind::hello:
       return hello(message);

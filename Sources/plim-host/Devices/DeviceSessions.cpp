@@ -112,6 +112,7 @@ void leave(Host& host, uint64_t link, const std::string& reason) {
   logLine(fmt::format("client {}: {} ({} left)", client.mapped().name, reason, host.clients.size()));
   if (left && left->releaseHeld && host.screen) host.screen->letGo();
   wakeForMissed(host, client.mapped());
+  keepMissedNote(host, client.mapped());
   if (host.clients.empty()) {
     endReads(host);
     host.desk.clear();
@@ -124,7 +125,8 @@ void leave(Host& host, uint64_t link, const std::string& reason) {
 void turnOut(Host& host, uint64_t link, const PlimProtocol::Goodbye& goodbye, const std::string& reason) {
   const auto found = host.clients.find(link);
   if (found == host.clients.end()) return;
-  const Client client = found->second;
+  Client client = found->second;
+  client.turnedOut.request_stop();
   client.send(MessageKind::goodbye, encode(goodbye));
   leave(host, link, reason);
   if (client.link) client.link->close();

@@ -138,8 +138,8 @@ void StreamScreen::carryOut(PlimCore::Action action, const Actor& by) {
   using PlimCore::Action;
   const bool opens = action.as<Action::OpenApp>() || action.as<Action::OpenURL>();
   const bool types = action.as<Action::Type>() || action.as<Action::Key>();
-  const auto work = [this, types, action = std::move(action), by] {
-    if (!types || !meetsHidden(std::nullopt)) act_(action, by);
+  const auto work = [this, types, action = std::move(action), by, stop = Base::currentStop()] {
+    if (!stop.stop_requested() && (!types || !meetsHidden(std::nullopt))) act_(action, by);
   };
   opens ? void(opens_.post(work)) : inputs_.put("action", work);
 }

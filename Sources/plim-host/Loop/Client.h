@@ -4,6 +4,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <stop_token>
 #include <string>
 
 #include "PlimCore/Remote/FramePacing.h"
@@ -25,6 +26,10 @@ namespace plim_host {
 /// A connected device that may work with the host.
 struct Client {
   enum class Wants { picture, cards };
+  struct Note {
+    std::string text;
+    double at = 0;  ///< on the monotonic clock
+  };
 
   std::string name;
   PlimWords::Lang language;
@@ -39,9 +44,11 @@ struct Client {
   std::optional<PlimProtocol::HistoryAsk> history = {};  ///< that it looks at
   bool watchesBrowser = false;
   std::shared_ptr<const PlimProtocol::HostOptions> options = {};  ///< as it last got them, without a note
+  std::optional<Note> note = {};                                  ///< the last that went along with them
   std::optional<double> optionsAsked = {};  ///< when it last asked for them, in seconds on the monotonic clock
   double optionsRest = 0;                   ///< until then it gets none that it did not ask for, on that clock
   bool hasIcons = false;                    ///< of all applications known so far
+  std::stop_source turnedOut = {};          ///< what it sent and is not done by then is left
 };
 
 /// By the numbers of their links.

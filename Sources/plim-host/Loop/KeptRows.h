@@ -26,6 +26,7 @@ struct KeptRows {
   };
   std::map<PlimWords::Lang, std::vector<Entry>> entries = {};  ///< in the order of the book
   Base::Timer::Alarm due = {};                                 ///< for devices that got a long page a moment ago
+  std::map<std::string, std::string> missedNotes = {};         ///< for devices that are away, by their keys
 };
 
 }  // namespace plim_host

@@ -13,6 +13,7 @@
 #include "PlimHost/Devices/Guards.h"
 #include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimLink/QUICLink.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/MessageKind.h"
 #include "PlimProtocol/Messages/OptionPages.h"
@@ -72,6 +73,13 @@ void sent(const Host& host, Client& client, const std::string& page) {
   client.optionsRest = now + std::max(0.0, takes - freely);
 }
 
+/// Whether its last note may have been lost with its line: one that is there answers several times a second.
+bool mayMiss(const Client& client) {
+  constexpr double answerTakes = 1;
+  if (!client.key || !client.link || !client.note) return false;
+  return Base::monotonicClock().now() - client.link->silence() < client.note->at + answerTakes;
+}
+
 /// The rows of one entry: those from before where nothing changed.
 void refresh(KeptRows::Entry& kept, const HostOptionEntry& entry, const Host& host, Lang lang) {
   std::optional<RowBasis> basis;
@@ -104,12 +112,16 @@ std::optional<Outcome> changed(Host& host, const ChangeOption& change, const std
   const Lang lang = languageOf(host, asker);
   const HostOptions options = hostOptions(host, lang);
   const std::string asked = logged(change, options) + " by " + who;
+  auto entry =
+      std::ranges::find_if(host.optionBook, [&](const HostOptionEntry& each) { return each.takes(change.id); });
   if (std::optional<std::string> refusal = options.refusal(change, lang)) {
+    // Another device removed it, or it is yet to be read.
+    if (!options.row(change.id) && entry != host.optionBook.end()) {
+      refusal = say(PlimWords::phrase("지금은 여기에 없어요. 새 목록에서 다시 골라 주세요"), lang);
+    }
     logLine(asked + ": not taken, " + *refusal);
     return Outcome{false, *std::move(refusal)};
   }
-  auto entry =
-      std::ranges::find_if(host.optionBook, [&](const HostOptionEntry& each) { return each.takes(change.id); });
   if (!options.accepts(change) || entry == host.optionBook.end() || !(entry->pick || entry->later || entry->laterFor)) {
     logLine(asked + ": nothing to do");
     if (const auto client = host.clients.find(asker.device.value_or(0)); asker.device && client != host.clients.end()) {
@@ -195,10 +207,25 @@ void followOptions(const Host& host, Client& client) {
 
 void sendOptions(const Host& host, Client& client, std::optional<std::string> note) {
   followOptions(host, client);
+  if (note) client.note = {*note, Base::monotonicClock().now()};
   const std::string page = note ? PlimProtocol::JSONWire::encode(client.options->noting(std::move(note)))
                                 : PlimProtocol::JSONWire::encode(*client.options);
   client.send(MessageKind::hostOptions, page);
   sent(host, client, page);
+}
+
+void keepMissedNote(Host& host, const Client& gone) {
+  if (mayMiss(gone)) host.keptRows.missedNotes[*gone.key] = gone.note->text;
+}
+
+void sendMissedNote(Host& host, Client& client) {
+  if (!client.key) return;
+  for (auto& [link, each] : host.clients) {
+    if (&each == &client || each.key != client.key) continue;
+    keepMissedNote(host, each);
+    each.note.reset();
+  }
+  if (auto missed = host.keptRows.missedNotes.extract(*client.key)) sendOptions(host, client, missed.mapped());
 }
 
 std::optional<std::string> changeOption(Host& host, const ChangeOption& change, const std::string& who,

@@ -27,6 +27,10 @@ void followOptions(const Host& host, Client& client);
 /// Gives them to one device in any case.
 void sendOptions(const Host& host, Client& client, std::optional<std::string> note = {});
 
+/// What a device was told of a change when its line broke, it hears once it is back.
+void keepMissedNote(Host& host, const Client& gone);
+void sendMissedNote(Host& host, Client& client);
+
 /// Makes one change, when it is allowed. `who` asked for it, in the words of the log. Gives what the asker is to read:
 /// why not, or what became of it; whoever waits for a reply gets that instead.
 std::optional<std::string> changeOption(Host& host, const PlimProtocol::ChangeOption& change, const std::string& who,

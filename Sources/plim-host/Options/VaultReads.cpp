@@ -134,12 +134,13 @@ Outcome done(const VaultJob& job) {
 bool isVaultShared(const Host& host) { return host.vault.store->current().id == "plim"; }
 
 void readVault(Host& host, std::optional<VaultJob> after) {
-  const bool begins = host.work.start([&vault = host.vault, post = host.post, after = std::move(after)] {
+  const std::optional<std::string> key = after ? keyOf(host, after->asker) : std::nullopt;
+  const bool begins = host.work.start([&vault = host.vault, post = host.post, after = std::move(after), key] {
     std::function<void(Host&)> tellAsker = [](Host&) {};
     if (after)
-      tellAsker = [outcome = done(*after), asker = after->asker](Host& host) {
+      tellAsker = [outcome = done(*after), asker = after->asker, key](Host& host) {
         host.shownOptions.note.reset();  // it was about what was asked before
-        tell(host, asker, outcome);
+        tell(host, asker, outcome, key);
       };
     vault.showing.run(std::move(tellAsker), [&](const std::vector<std::function<void(Host&)>>& asked) {
       const auto snapshot = std::make_shared<const VaultSnapshot>(VaultSnapshot::of(*vault.store, vault.shared.get()));
@@ -234,15 +235,18 @@ void joinVault(Host& host, const PlimProtocol::JoinVault& join, const std::strin
   readVault(host, VaultJob{asker, work, plainly(lang)});
 }
 
-void tell(Host& host, const OptionAsker& asker, const Outcome& outcome) {
+void tell(Host& host, const OptionAsker& asker, const Outcome& outcome, const std::optional<std::string>& key) {
   if (asker.reply) return asker.reply(outcome);
   if (!asker.device) {
     if (!outcome.said.empty()) host.shownOptions.note = outcome.said;
     return;
   }
-  auto client = host.clients.find(*asker.device);
-  if (client == host.clients.end()) return;
-  sendOptions(host, client->second, Base::unlessEmpty(outcome.said));
+  Client* asking = nullptr;
+  for (auto& [link, client] : host.clients) {
+    if (link == *asker.device || (key && client.key == key)) asking = &client;  // it may be back on a newer link
+  }
+  if (asking) return sendOptions(host, *asking, Base::unlessEmpty(outcome.said));
+  if (key && !outcome.said.empty()) host.keptRows.missedNotes[*key] = outcome.said;
 }
 
 std::optional<std::string> keyOf(const Host& host, const OptionAsker& asker) {

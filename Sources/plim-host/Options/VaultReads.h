@@ -41,8 +41,9 @@ void shelve(Host& host, const std::vector<std::string>& names, const std::option
 /// A device becomes one of the shared vault's.
 void joinVault(Host& host, const PlimProtocol::JoinVault& join, const std::string& who, const OptionAsker& asker);
 
-/// Tells the asker alone what became of it. A device gets its options with that at once, however long they are.
-void tell(Host& host, const OptionAsker& asker, const Outcome& outcome);
+/// Tells the asker alone what became of it. A device gets its options with that at once, however long they are; the one
+/// with that key also when it is back on another link.
+void tell(Host& host, const OptionAsker& asker, const Outcome& outcome, const std::optional<std::string>& key = {});
 PlimWords::Lang languageOf(const Host& host, const OptionAsker& asker);
 /// The key of the device that asks; missing for somebody at this desktop.
 std::optional<std::string> keyOf(const Host& host, const OptionAsker& asker);

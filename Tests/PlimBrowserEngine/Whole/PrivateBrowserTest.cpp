@@ -377,6 +377,24 @@ TEST_F(PersonsTurnTest, SignsInAndSaysDone) {
   again.join();
 }
 
+/// As when their phone is forgotten meanwhile.
+TEST_F(PersonsTurnTest, WhatComesAfterAStopIsLeft) {
+  show(
+      R"(<body style="margin:0"><button style="width:640px;height:400px" onclick="document.title += '+'">Pay</button>)");
+  Base::Task waiting("agent", [&] { browser->reported({.kind = PlimCore::BlockKind::action}, "m1"); });
+  begins("action");
+  std::stop_source forgotten;
+  {
+    const auto scope = Base::stoppingWith(forgotten.get_token());
+    for (int i = 0; i < 5; i++) hand({.tab = "m1", .kind = Hand::Kind::tap, .x = 0.25, .y = 0.25, .held = 1});
+  }
+  EXPECT_TRUE(eventually([&] { return isLogged("tap at"); }));
+  forgotten.request_stop();
+  hand({.tab = "m1", .kind = Hand::Kind::done});
+  waiting.join();
+  EXPECT_EQ(browser->focus("m1")->window, "+");
+}
+
 TEST_F(PersonsTurnTest, EachStepIsAskedForItself) {
   show("<p>a</p>");
   for (const char* why : {"Pay", "Pay", "Confirm the address"}) {

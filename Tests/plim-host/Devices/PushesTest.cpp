@@ -4,10 +4,10 @@
 
 #include "Fakes/Eventually.h"
 #include "Fakes/FakeHost.h"
+#include "Fakes/SilentLink.h"
 #include "Fakes/WebServer.h"
 #include "PlimCore/Devices/DeviceRoster.h"
 #include "PlimCore/Files/PlimFolder.h"
-#include "PlimLink/QUICLink.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Reach/SignedRecord.h"
 #include "plim-host/Devices/Cards.h"
@@ -59,15 +59,6 @@ TEST_F(PushesTest, ASignInTellsItsNumberWhereThereIsOne) {
   pushSignIn(host, {.asker = "Mail", .number = "1234", .takesNumber = true}, 60);
   EXPECT_THAT(told(4).at("token of away"), testing::EndsWith(" / Desk · Open it to see and answer."));
 }
-
-/// As from a tunnel: it counts as connected until the host gives it up.
-struct SilentLink : PlimLink::VideoTransport {
-  void sendControl(PlimProtocol::MessageKind, std::string_view) override {}
-  void sendVideo(const PlimProtocol::VideoFrame&) override {}
-  int64_t backlogBytes() const override { return 0; }
-  double silence() const override { return 30; }
-  void close() override {}
-};
 
 TEST_F(PushesTest, APhoneThatWasSilentIsWokenForWhatItMissed) {
   host.clients.at(1).link = std::make_shared<SilentLink>();

@@ -7,6 +7,7 @@
 #include "Fakes/HostProgram.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Stream/ScreenFile.h"
 #include "PlimProtocol/Messages/Input.h"
 #include "PlimProtocol/Messages/Options.h"
@@ -119,6 +120,31 @@ TEST_F(StreamScreenTest, AKeyRepeatsNoLongerThanItsPhoneIsHeard) {
     return value(mail) == left;
   }));
   EXPECT_GT(left.size(), 200u);
+}
+
+TEST_F(StreamScreenTest, WhatAForgottenPhoneSentIsLeft) {
+  TestApp terminal("xterm", {"-e", "stty -icanon -echo; exec cat > ~/typed"});
+  const auto typed = [] { return Base::readFile(Base::homeFolder() / "typed").value_or(""); };
+  const uint32_t window = terminal.window().number;
+  EXPECT_TRUE(eventually([&] { return windows->active() && windows->active()->number == window; }));
+  host.meet(phone);
+  ASSERT_TRUE(phone.nextFrame());
+  const std::string text(200'000, 'x');
+  for (const std::string& each : {text, std::string("y")}) {
+    phone.send(MessageKind::action, R"({"type":{"text":")" + each + R"("}})");
+  }
+  EXPECT_TRUE(eventually([&] { return !typed().empty(); })) << host.log();
+  plim_host::PairingStore::forget(phone.key());
+  EXPECT_TRUE(phone.ended());
+  plim_host::PairingStore::dropForgotten(phone.key());  // other tests count them
+  size_t left = 0;
+  EXPECT_TRUE(eventually([&] {
+    left = typed().size();
+    Base::pause(Base::monotonicClock(), 0.5);
+    return typed().size() == left;
+  }));
+  EXPECT_LT(left, text.size());
+  EXPECT_EQ(typed().find('y'), std::string::npos);
 }
 
 struct AgentScreenTest : StreamScreenTest {
