@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "Fakes/FakeHost.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Files/PlimFolder.h"
@@ -242,6 +244,25 @@ TEST(ChromeHelper, TellsInstalledBrowsers) {
   EXPECT_FALSE(std::filesystem::exists(home / ".config/google-chrome"));
 }
 
+TEST(ChromeHelper, GivesAnotherWorkerAnotherName) {
+  const Base::Path home = Base::homeFolder() / "worker", extension = home / "chrome-extension";
+  Base::makeFolders(extension);
+  Base::makeFolders(PlimCore::PlimFolder::path());
+  Base::writeFile(home / "plim-chrome", "");
+  std::filesystem::permissions(home / "plim-chrome", std::filesystem::perms::owner_all);
+  Base::writeFile(extension / "manifest.json", R"({"background": {"service_worker": "worker.js"}})");
+  std::set<std::string> names;
+  for (const char* text : {"one", "two", "one"}) {
+    Base::writeFile(extension / "worker.js", text);
+    ChromeHelper::setUp(home, home);
+    const Base::JSON manifest = Base::JSON::parse(*Base::readFile(ChromeHelper::folder() / "manifest.json"));
+    const std::string name = (*manifest["background"]).textAt("service_worker").value_or("");
+    EXPECT_EQ(Base::readFile(ChromeHelper::folder() / name), text);
+    names.insert(name);
+  }
+  EXPECT_EQ(names.size(), 2U);
+}
+
 struct OwnerProgramTest : TestDesktop {
   OwnerProgram program;
   std::optional<std::string> password() {
@@ -278,6 +299,27 @@ TEST_F(OwnerProgramTest, AsksInAWindow) {
   EXPECT_TRUE(eventually([&] { return activeTitle() == "plim owner"; }));
   program.closePassword();
   EXPECT_TRUE(eventually([&] { return activeTitle() != "plim owner"; }));
+}
+
+TEST_F(OwnerProgramTest, KeepsTheKeyboardWhileThePersonWrites) {
+  const Base::Task person("person", [&] {
+    const auto isAsking = [&] { return activeTitle() == "plim owner"; };
+    EXPECT_TRUE(eventually(isAsking));
+    TestApp other = TestApp::own("QtFields");
+    EXPECT_TRUE(eventually([&] {
+      keys({"a"});
+      return std::ranges::any_of(windows->windows(true), [&](const auto& each) { return each.pid == other.pid(); });
+    }));
+    // It gets the keyboard some time after it shows.
+    for (int i = 0; i < 10; i++) {
+      keys({"a"});
+      Base::pause(Base::monotonicClock(), 0.1);
+    }
+    EXPECT_TRUE(eventually(isAsking));
+    press({"ctrl+a", "b", "Return"});
+    if (HasFailure()) program.closePassword();
+  });
+  EXPECT_EQ(password(), "b");
 }
 
 }  // namespace
