@@ -23,7 +23,7 @@ std::optional<size_t> tableAround(const TrailWalk& screen, size_t element) {
 }
 
 /// What a cell says, if it is no number.
-std::string wordsIn(const TrailNode& cell) {
+std::string wordsOfCell(const TrailNode& cell) {
   const std::string text = cell.value.value_or("");
   return std::ranges::any_of(Base::codePoints(text), Base::isLetter) ? text : "";
 }
@@ -40,7 +40,7 @@ Headings ofSheet(const TrailWalk& screen, size_t cell, const Headings& outOfView
     if (each == place || (!outOfView.empty() && kept.empty())) continue;
     size_t i = table;
     while (screen.isInside(i, table) && !(screen[i].role == "AXCell" && screen[i].label == each)) i++;
-    if (screen.isInside(i, table)) headings.back() = wordsIn(screen[i]);
+    if (screen.isInside(i, table)) headings.back() = wordsOfCell(screen[i]);
   }
   return headings == Headings{"", ""} ? Headings() : headings;
 }

@@ -261,6 +261,7 @@ PlimCore::AXNode withKeyboard(PlimCore::AXNode node) {
 }
 
 TEST_F(Trails, SendNoKeysToOthersThanWhenTheyWereKept) {
+  fake.session.policy.trailFindWait = 0.1;
   const PlimCore::AXNode inDialog = element(8, "AXWindow", "", {withKeyboard(element(9, "AXButton", "Delete"))});
   const PlimCore::AXNode first = withKeyboard(element(2, "AXTextField", "First name"));
   const PlimCore::AXNode last = element(4, "AXTextField", "Last name");
@@ -295,7 +296,8 @@ TEST_F(Trails, SendNoKeysToOthersThanWhenTheyWereKept) {
     ASSERT_THAT(keep("", 1), StartsWith(R"({"kept")"));
     shown = each.now;
     saved = false;
-    EXPECT_THAT(fake.say("trails", R"({"name":"save","run":true})"), HasSubstr(R"("why":"changed")")) << each.tool;
+    EXPECT_THAT(fake.say("trails", R"({"name":"save","run":true})"), HasSubstr("keys would go to something else"))
+        << each.tool;
     EXPECT_FALSE(saved) << "nothing was sent";
     shown = each.before;
     EXPECT_THAT(fake.say("trails", R"({"name":"save","run":true})"), StartsWith(R"({"done":true)")) << each.tool;
@@ -339,7 +341,7 @@ TEST_F(Trails, SendNoOtherChoicesThanWhenTheyWereKept) {
   EXPECT_FALSE(saved);
   way = "standard";
   page = "Work";
-  EXPECT_THAT(run(), HasSubstr(R"("at_step":1)")) << "the name would go into another page";
+  EXPECT_THAT(run(), HasSubstr("nothing was done with click AXTextField \"Name\"")) << "it is another page's";
 }
 
 }  // namespace
