@@ -262,6 +262,7 @@ PlimCore::AXNode withKeyboard(PlimCore::AXNode node) {
 
 TEST_F(Trails, SendNoKeysToOthersThanWhenTheyWereKept) {
   fake.session.policy.trailFindWait = 0.1;
+  fake.observer.focus = PlimCore::AXFocus{"Editor", "org.editor", {}, {}, 1, {}};
   const PlimCore::AXNode inDialog = element(8, "AXWindow", "", {withKeyboard(element(9, "AXButton", "Delete"))});
   const PlimCore::AXNode first = withKeyboard(element(2, "AXTextField", "First name"));
   const PlimCore::AXNode last = element(4, "AXTextField", "Last name");
