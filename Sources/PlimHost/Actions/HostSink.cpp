@@ -585,41 +585,37 @@ void HostSink::typePiece(const std::string& piece, Keyboard& keyboard, int& type
   }
 }
 
-namespace {
-
-/// How much of a text can be typed into a sheet in one go. Where nothing is edited a tab or return only leads on, and
-/// what follows at once would go into the cell before.
-size_t untilNextCell(std::string_view text) {
-  constexpr std::string_view leading = "\t\r\n";
-  for (size_t i = 0; i < text.size(); i++) {
-    const bool leadsOn = leading.find(text[i]) != leading.npos;
-    if (leadsOn && (i == 0 || leading.find(text[i - 1]) != leading.npos)) return i + 1;
-  }
-  return text.size();
-}
-
-}  // namespace
-
 void HostSink::typeIntoCells(std::string_view text, Keyboard& keyboard) {
   while (!text.empty()) {
     const size_t next = untilNextCell(text);
     const std::optional<std::string> mark = caret(services_.reader);
     keyboard.type(std::string(text.substr(0, next)));
     text.remove_prefix(next);
-    if (!text.empty()) settle(services_.reader, mark, services_.policy.typeKeyWait);
+    settle(services_.reader, mark, services_.policy.typeKeyWait);
   }
 }
 
 /// For what takes text from the keyboard alone. All of it comes in order, so only a key that may lead elsewhere has to
 /// have its effect before the next piece.
 void HostSink::typeKeys(const std::string& piece, Keyboard& keyboard, bool linesStay) {
-  const bool mayLeave = piece.find_first_of(linesStay ? "\t" : "\t\r\n") != std::string::npos;
+  const double wait = services_.policy.typeKeyWait;
+  const size_t edited = untilCells(piece);
+  const bool mayLeave = edited > 0 || piece.find_first_of(linesStay ? "\t" : "\t\r\n") != std::string::npos;
   std::optional<std::string> mark = mayLeave ? caret(services_.reader) : std::nullopt;
   if (!keyboard.ready) keyboard.expected = caretPlace(services_.reader);
   if (keyboard.expected) *keyboard.expected += std::ssize(Base::codePoints(PlimCore::withLineFeeds(piece)));
-  mayLeave&& isInCell(services_.reader) ? typeIntoCells(piece, keyboard) : keyboard.type(piece);
+  std::string_view rest = piece;
+  bool isCells = mayLeave && isInCell(services_.reader);
+  if (!isCells && edited > 0) {
+    keyboard.type(piece.substr(0, edited));
+    rest.remove_prefix(edited);
+    settle(services_.reader, mark, wait);
+    isCells = isInCell(services_.reader);
+    mark = caret(services_.reader);
+  }
+  isCells ? typeIntoCells(rest, keyboard) : keyboard.type(std::string(rest));
   CallSteps::note({std::string(PlimCore::CallStep::keys), "sent"});
-  if (mark) settle(services_.reader, mark, services_.policy.typeKeyWait);
+  if (mark && !isCells) settle(services_.reader, mark, wait);
 }
 
 void HostSink::behind(const Action& action, const std::string& app) {

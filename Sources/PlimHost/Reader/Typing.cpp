@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "Base/Text/Text.h"
 #include "Base/Threads/Within.h"
 #include "Desktop/Accessibility/Accessibility.h"
@@ -132,6 +134,24 @@ std::optional<std::string> caret(AXReader& reader) {
 bool isInCell(AXReader& reader) {
   auto element = focused(reader);
   return element && isCell(reader, *element);
+}
+
+namespace {
+
+bool leadsOn(char c) { return c == '\t' || c == '\r' || c == '\n'; }
+
+}  // namespace
+
+size_t untilNextCell(std::string_view text) {
+  for (size_t i = 0; i < text.size(); i++) {
+    if (leadsOn(text[i]) && (i == 0 || leadsOn(text[i - 1]))) return i + 1;
+  }
+  return text.size();
+}
+
+size_t untilCells(std::string_view text) {
+  const auto passesCell = std::ranges::adjacent_find(text, [](char a, char b) { return leadsOn(a) && leadsOn(b); });
+  return passesCell == text.end() ? 0 : static_cast<size_t>(std::ranges::find_if(text, leadsOn) - text.begin()) + 1;
 }
 
 void settle(AXReader& reader, const std::optional<std::string>& from, double wait) {
