@@ -521,6 +521,7 @@ void HostSink::typeInFront(const std::string& text, const KeyboardOwner::Aim& ai
     services_.owner.keepComposed();
     awaitField(services_.reader, pressed_ + policy.agentSettleMax);
   }
+  if (!showsMenu()) refuseButton(text);
   Keyboard keyboard{services_.input, text, showsMenu() || wantsKeys(services_.reader, text)};
   int& typed = aim.course->typed;
   const std::string_view lineEnd = lineEndOf(text),
@@ -549,6 +550,18 @@ void HostSink::typeInFront(const std::string& text, const KeyboardOwner::Aim& ai
   const std::optional<std::string> mark = caret(services_.reader);
   services_.input.press({"return", {}});
   settle(services_.reader, mark, policy.typeKeyWait);
+}
+
+/// A dialog may have come up that nobody expected. A space or return in a text would answer its question, and in some
+/// any letter does.
+void HostSink::refuseButton(std::string_view text) {
+  if (std::ranges::none_of(Base::codePoints(text), Base::isLetter) || !isOnButton(services_.reader)) return;
+  const std::optional<Desktop::Window> window = services_.windows.active();
+  const bool isDialog = window && mainWindow(services_.windows.windows(false), window->number) != window->number;
+  if (!isDialog && text.find_first_of(" \r\n") == text.npos) return;
+  throw ActionFailed(
+      "a button has the keyboard, and this text would press it; nothing was typed. observe shows whether a dialog asks "
+      "something: answer that first, or click the field that the text is for");
 }
 
 /// What has the keyboard, in the window that the text is meant for: the person can go elsewhere at any time.

@@ -176,6 +176,12 @@ void awaitField(AXReader& reader, double end) {
   });
 }
 
+bool isOnButton(AXReader& reader) {
+  constexpr std::string_view pressed[] = {"AXButton", "AXCheckBox", "AXRadioButton", "AXSwitch"};
+  const std::optional<Element> element = focused(reader);
+  return element && std::ranges::count(pressed, reader.accessibility().readContents(*element).role) > 0;
+}
+
 std::optional<int64_t> caretPlace(AXReader& reader) {
   auto element = focused(reader);
   auto selection = element ? reader.accessibility().selection(*element).value : std::nullopt;

@@ -64,6 +64,9 @@ void settle(AXReader& reader, const std::optional<std::string>& from, double wai
 /// monotonic clock.
 void awaitField(AXReader& reader, double end);
 
+/// Whether a button or a box to tick has the keyboard, which a text would press.
+bool isOnButton(AXReader& reader);
+
 /// Where the caret or the selection begins in the text that has the keyboard, in code points; missing when it has none.
 std::optional<int64_t> caretPlace(AXReader& reader);
 /// Waits until the caret has come that far or does not go on, `wait` seconds at most: browsers show the effect of many

@@ -290,6 +290,8 @@ class Outcome {
     }
     const Action::Type* type = done_.action.as<Action::Type>();
     if (!type) return std::nullopt;
+    // The value of a heading is its level; what it says is its name.
+    if (focus->element && focus->element->role == "AXHeading") focus->element->value = focus->element->label;
     if (focus->typed) return checkPage(*focus, type->text);
     if (PlimCore::carriesSecret(done_.action)) {
       return app_ ? emptyAfter(type->text, runner_.observer->focusedInput(*app_), inBrowser_) : std::nullopt;

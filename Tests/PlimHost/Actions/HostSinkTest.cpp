@@ -531,6 +531,22 @@ TEST_F(HostSinkTest, SavesAndOpensInDialogsAndGoesOnBehindThem) {
   EXPECT_EQ(value(id(editor, "AXTextArea")), "final");
 }
 
+/// Whoever does not expect the dialog would answer it with the first space of a sentence.
+TEST_F(HostSinkTest, AnswersNoDialogWithAText) {
+  TestApp editor("mousepad", {"--disable-server"});
+  bringToFront(editor);
+  const std::string text = id(editor, "AXTextArea");
+  sink.perform({Action::Type{"draft"}}, editorID);
+  const std::string title = activeTitle();
+  sink.perform({Action::Key{{"w", {"cmd"}}}}, editorID);
+  EXPECT_TRUE(eventually([&] { return activeTitle() != title; }));
+  EXPECT_THAT(failure([&] { sink.perform({Action::Type{"Dear Anna\n"}}, editorID); }),
+              HasSubstr("a button has the keyboard"));
+  EXPECT_NE(activeTitle(), title) << "the dialog still asks";
+  sink.perform({Action::Key{{"escape", {}}}}, editorID);
+  EXPECT_EQ(value(text), "draft");
+}
+
 TEST_F(HostSinkTest, FillsALongFormByWhatWasReadOnce) {
   std::string page = "data:text/html,<title>Form</title>";
   for (int i = 0; i < 15; i++)

@@ -57,6 +57,8 @@ TEST_F(ActionOutcome, TellsWhenTypedTextIsNotInTheField) {
   EXPECT_THAT(type("hello"), HasSubstr("not checked (the focused element shows no value)"));
   focus("", "AXSecureTextField");
   EXPECT_THAT(type("hello"), testing::Not(HasSubstr("check")));
+  focus("1", "AXHeading");  // its level
+  EXPECT_THAT(type("Name"), testing::Not(HasSubstr("check")));
   focus("well\u00A0\u00A0then\u00A0");  // as editors of web pages keep spaces at an end or in a row
   EXPECT_THAT(type("well  then "), StartsWith("{"));
   focus("각");  // the same syllable, written in parts
