@@ -70,8 +70,14 @@ NEW_MAIL = "<form><input name=email value=new@shop.test><input type=password id=
 EARS = """<script>heard = ''; addEventListener('keydown', ({key}) => heard += key, true)</script><form><input name=user>
   <input type=password id=pw><button type=button id=eye style="position:absolute;left:276px;top:58px;width:24px;height:24px"
   onclick="document.title = 'shown'"></button></form>"""
+# The fields open once they have the keyboard, and the button once a key was pressed.
+OPENS = """<form onkeyup="b.disabled = !pw.value"><input name=user readonly onfocus="readOnly = false">
+  <input type=password id=pw readonly onfocus="readOnly = false"><button id=b disabled>Log in</button></form>"""
+LETTERS = "<form>" + "".join(f"<input type=password id=l{i} maxlength=1 aria-label='character {i}'>" for i in (2, 5, 7)) + "</form>"
+CHECKOUT = "<form><input name=email id=e><input name=cardnumber><input type=password id=cvv name=cvv><button>Pay</button></form>"
 LIBRARY = "<form>Card number<input name=card_number><input type=password id=pw name=pin></form>"
 PAGES = {
+    "opens": OPENS, "letters": LETTERS, "checkout": CHECKOUT,
     "library": LIBRARY, "digits": DIGITS, "mail": NEW_MAIL, "ears": EARS, "tells": TELLS,
     "otc": "<form><input id=c type=tel name=otc></form>",
     "modal": MODAL, "shadows": SHADOWS, "numbers": NUMBERS, "card": CARD, "noform": NO_FORM, "pin": PIN, "cut": CUT,
@@ -269,10 +275,11 @@ PICKED = [
     ("change", "#a", [SHOP[1], "", ""]), ("code", "#c", ["482913"]), ("boxes", "#c0", list("482913")),
     ("modal", "#pw", SHOP), ("numbers", "#c0", list("482913")), ("noform", "#a", [*SHOP, "", ""]),
     ("digits", "#c0", list("482913")), ("otc", "#c", ["482913"]), ("mail", "#pw", ["new@shop.test", SHOP[1]]),
-    ("pin", "#pw", [*SHOP, ""]), ("label", "#pw", SHOP[1:]), ("library", "#pw", SHOP),
+    ("pin", "#pw", [*SHOP, ""]), ("label", "#pw", SHOP[1:]), ("library", "#pw", SHOP), ("opens", "#pw", SHOP),
 ]
 SILENT = [("signup", "#a"), ("signup", "#e"), ("search", "#q"), ("search", "#n"), ("change", "#b"), ("hidden", "#pw"),
           ("hidden", "#far"), ("card", "#code"), ("card", "#csc"), ("short", "#c"), ("noform", "#n"), ("noform", "#b"),
+          ("letters", "#l2"), ("checkout", "#e"), ("checkout", "#cvv"),
           ("cut", "#flat"), ("cut", "#clip"), ("cut", "#mask"), ("cut", "#filter")]
 
 
@@ -332,6 +339,38 @@ def draw_anew(browser, folder, site):
     (folder / "slow").unlink()
     text = json.dumps(SHOP, separators=(",", ":"))
     yield "a form that is drawn anew while the owner is asked", browser.becomes(VALUES, text), text
+    browser.open(f"{site}/redrawn")
+    pick_slowly(browser, folder)
+    browser.js("""f.addEventListener('input', () => setTimeout(() => {
+        f.innerHTML = f.innerHTML; document.title = 'anew' }, 250), {once: true})""")
+    (folder / "slow").unlink()
+    browser.becomes("document.title", "anew")
+    yield "and right after it was filled", browser.becomes(VALUES, text), text
+    browser.open(f"{site}/redrawn")
+    pick_slowly(browser, folder)
+    before = asked(folder, "password")
+    browser.js("dispatchEvent(new PageTransitionEvent('pageshow', {persisted: true}))")
+    browser.click("#pw")
+    for _ in range(20):
+        if asked(folder, "password") > before:
+            break
+        browser.press("ArrowDown", 40)
+        time.sleep(0.5)
+        browser.press("Enter", 13)
+    yield "a page that was left while the owner was asked", asked(folder, "password"), before + 1
+    (folder / "slow").unlink()
+    browser.becomes(VALUES, text)
+
+
+def write_another(browser, folder, site):
+    """The person picks an account and then writes another one, so its password is not for the next step."""
+    browser.open(f"{site}/two")
+    text = json.dumps(SHOP[:1])
+    yield "an account is picked", pick(browser, "input", VALUES, text), text
+    before = asked(folder, "password")
+    browser.call("Input.insertText", text="x")
+    browser.js("f.requestSubmit()")
+    yield "another account's next step", settled(lambda: asked(folder, "password"), before), before
 
 
 def work_frame(browser, folder, site):
@@ -363,6 +402,24 @@ def type_early(browser, folder, site):
             browser.call("Input.dispatchKeyEvent", type=kind, key=letter, text=letter if kind == "keyDown" else "")
         return browser.js("heard + pw.value")
     yield "the page gets nothing of what is typed for plim's window", typed("k"), ""
+    browser.js("dispatchEvent(new KeyboardEvent('keydown', {key: 'Escape'}))")
+    yield "also when it says itself that the person is back", typed("k"), ""
+    browser.js("""frame = document.body.appendChild(document.createElement('iframe'));
+        frame.contentDocument.body.innerHTML = '<input>'; taker = frame.contentDocument.querySelector('input')""")
+    time.sleep(0.5)
+    browser.js("taker.focus()")
+    typed("k")
+    yield "nor does a frame of it", browser.js("frame.contentDocument.hasFocus() + taker.value"), "true"
+    front, browser.session = browser.session, None
+    other = browser.call("Target.createTarget", url=f"{site}/ears")["targetId"]
+    browser.session = browser.call("Target.attachToTarget", targetId=other, flatten=True)["sessionId"]
+    browser.becomes("document.readyState === 'complete' && !!window.pw", True)
+    browser.js("pw.focus()")
+    yield "nor does a window that it opens", typed("k"), ""
+    browser.session = None
+    browser.call("Target.closeTarget", targetId=other)
+    browser.session = front
+    browser.call("Page.bringToFront")
     browser.click("#pw")
     yield "and its keys back with a click", typed("k"), "kk"
     (folder / "slow").unlink()
@@ -533,6 +590,8 @@ def run(folder, extension):
             browser.js(then[0])
             text = json.dumps(then[1], separators=(",", ":"))
             good &= check(f"{page}, the next step", browser.becomes(VALUES, text), text)
+        if page == "opens":
+            good &= check("its button", browser.js("b.disabled"), False)
         if page == "late":
             good &= check("the page's framework saw it", browser.js("[u.title, pw.title]"), SHOP)
         browser.js("sessionStorage.clear()")
@@ -540,7 +599,7 @@ def run(folder, extension):
         browser.open(f"https://shop.test:{secure}/{page}")
         browser.js(f"document.querySelector('{field}').focus()")
         good &= check(f"{page} {field} offers nothing", browser.js(MARKS), 0)
-    for work in (work_shadows, draw_anew, type_early, reach_what_lies_below, work_frame, cover_list, pick_kept,
+    for work in (work_shadows, draw_anew, write_another, type_early, reach_what_lies_below, work_frame, cover_list, pick_kept,
                  ask_for_passkeys):
         for each in work(browser, folder, f"https://shop.test:{secure}"):
             good &= check(*each)

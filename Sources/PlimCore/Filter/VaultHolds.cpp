@@ -2,9 +2,11 @@
 
 namespace PlimCore {
 
-VaultHolds::VaultHolds(double seconds, const Base::Clock& clock) : seconds_(seconds), clock_(clock) {}
+VaultHolds::VaultHolds(double seconds, const Base::Clock& clock, std::function<bool()> asks)
+    : seconds_(seconds), clock_(clock), asks_(std::move(asks)) {}
 
 void VaultHolds::add(const Use& use) {
+  if (asks_ && !asks_()) return;
   Base::Monitor::Hold hold(monitor_);
   const double now = clock_.now();
   std::erase_if(until_, [&](const auto& each) { return each.second <= now; });

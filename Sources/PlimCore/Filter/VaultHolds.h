@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <optional>
 #include <string>
@@ -22,7 +23,9 @@ class VaultHolds {
     SignInPlace at;
   };
 
-  VaultHolds(double seconds, const Base::Clock& clock);
+  /// `asks`: whether the person is asked now. Where cards are approved by themselves, nobody said yes, and nothing is
+  /// held for the time after. Missing where they always are.
+  VaultHolds(double seconds, const Base::Clock& clock, std::function<bool()> asks = {});
 
   void add(const Use& use);
   bool has(const Use& use) const;
@@ -38,6 +41,7 @@ class VaultHolds {
 
   const double seconds_;
   const Base::Clock& clock_;
+  const std::function<bool()> asks_;
   mutable Base::Monitor monitor_;
   std::map<Key, double> until_ GUARDED_BY(monitor_);
 };

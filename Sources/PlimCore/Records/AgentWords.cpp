@@ -70,6 +70,17 @@ PlimWords::Phrase wordFor(Risk risk) {
   return PlimWords::phrase("보통");
 }
 
+/// What plim calls such an agent; missing where only the client's own name is left.
+std::optional<std::string> ownName(std::string_view client, Lang lang) {
+  constexpr std::array<std::string_view, 6> generic = {"", "mcp", "client", "mcp-client", "local", "remote"};
+  std::string plain = Base::lower(Base::trimmedBlanks(client));
+  auto has = [&](std::string_view word) { return plain.find(word) != std::string::npos; };
+  if (has("claude")) return "Claude";
+  if (has("chatgpt") || has("openai")) return "ChatGPT";
+  if (std::ranges::find(generic, plain) != generic.end()) return PlimWords::say(PlimWords::phrase("에이전트"), lang);
+  return std::nullopt;
+}
+
 }  // namespace
 
 std::optional<std::string> AgentWords::read(std::string_view name, Lang lang) { return said(reads, name, lang); }
@@ -79,13 +90,11 @@ std::string AgentWords::action(std::string_view name, Lang lang) {
 }
 
 std::string AgentWords::name(std::string_view client, Lang lang) {
-  constexpr std::array<std::string_view, 6> generic = {"", "mcp", "client", "mcp-client", "local", "remote"};
-  std::string plain = Base::lower(Base::trimmedBlanks(client));
-  auto has = [&](std::string_view word) { return plain.find(word) != std::string::npos; };
-  if (has("claude")) return "Claude";
-  if (has("chatgpt") || has("openai")) return "ChatGPT";
-  if (std::ranges::find(generic, plain) != generic.end()) return PlimWords::say(PlimWords::phrase("에이전트"), lang);
-  return std::string(client);
+  return ownName(client, lang).value_or(std::string(client));
+}
+
+std::string AgentWords::asker(std::string_view client, Lang lang) {
+  return ownName(client, lang).value_or("“" + std::string(client) + "”");
 }
 
 std::optional<std::string> AgentWords::risk(std::string_view name, Lang lang) {

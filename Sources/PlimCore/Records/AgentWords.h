@@ -15,6 +15,9 @@ std::optional<std::string> read(std::string_view name, PlimWords::Lang lang);
 std::string action(std::string_view name, PlimWords::Lang lang);
 /// An agent program by its client name.
 std::string name(std::string_view client, PlimWords::Lang lang);
+/// The same in a question to the person: what an agent calls itself stands in quotes, as all of its words do, or it
+/// could be read as plim's.
+std::string asker(std::string_view client, PlimWords::Lang lang);
 /// The risk of an action; missing when the name is no action's.
 std::optional<std::string> risk(std::string_view name, PlimWords::Lang lang);
 

@@ -5,9 +5,11 @@
 #include <algorithm>
 
 #include "Base/JSON/JSON.h"
+#include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Log/Log.h"
+#include "System/Crypto/Digest.h"
 
 namespace plim_host::ChromeHelper {
 namespace {
@@ -20,6 +22,17 @@ constexpr Browser browsers[] = {
 bool isProgram(const char* path) { return access(path, X_OK) == 0; }
 
 constexpr const char *name = "app.plim.chrome", *folderName = "chrome-extension";
+
+/// Browsers go on with the worker that they know by its name, whatever is in the folder by now: another one gets
+/// another.
+void nameWorker(const Base::Path& extension) {
+  const Base::Path worker = extension / "worker.js", manifest = extension / "manifest.json";
+  const std::optional<std::string> code = Base::readFile(worker), text = Base::readFile(manifest);
+  if (!code || !text) return;
+  const std::string newName = "worker-" + Base::hex(System::sha256(*code)).substr(0, 16) + ".js";
+  std::filesystem::rename(worker, extension / newName);
+  Base::writeFile(manifest, Base::replaced(*text, "worker.js", newName));
+}
 
 std::string manifest(const Base::Path& program) {
   return Base::JSON{{"allowed_origins", Base::JSON::Array{"chrome-extension://" + std::string(extension) + "/"}},
@@ -39,6 +52,7 @@ void setUp(const Base::Path& helpers, const Base::Path& home) {
     const Base::Path copy = folder();
     std::filesystem::remove_all(copy);
     std::filesystem::copy(source, copy, std::filesystem::copy_options::recursive);
+    nameWorker(copy);
     std::vector<std::string> told;
     for (const Browser& each : browsers) {
       // One that was never opened has no folder yet, and reads this when it is.

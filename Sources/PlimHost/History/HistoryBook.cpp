@@ -9,6 +9,7 @@
 #include "PlimCore/Records/AgentWords.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/History/LogWords.h"
+#include "PlimMCP/Approval/CardWords.h"
 
 namespace plim_host::HistoryBook {
 namespace {
@@ -115,7 +116,7 @@ HistoryMark answerMark(bool isAnswered, Lang lang) {
 }
 
 void setAgent(HistoryEntry& entry, PlimCore::AgentDoor door, const std::optional<std::string>& client, Lang lang) {
-  entry.who = PlimCore::AgentWords::name(client.value_or(""), lang);
+  entry.who = PlimMCP::CardWords::straight(PlimCore::AgentWords::name(client.value_or(""), lang));
   entry.door = door == PlimCore::AgentDoor::local ? HistoryDoor::mac : HistoryDoor::remote;
 }
 

@@ -3,10 +3,12 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/History/HistoryBook.h"
 #include "PlimHost/History/LogWords.h"
+#include "PlimMCP/Approval/CardWords.h"
 
 namespace plim_host::HistoryBook {
 namespace {
 
+using PlimMCP::CardWords::straight;
 using PlimProtocol::HistoryCard;
 using PlimProtocol::HistoryDetail;
 using PlimProtocol::HistoryStep;
@@ -14,7 +16,7 @@ using PlimProtocol::HistoryStep;
 constexpr size_t longestSubject = 300;
 
 std::string whoLine(PlimCore::AgentDoor door, const std::optional<std::string>& client, PlimWords::Lang lang) {
-  return LogWords::who(door, {}, lang) + (client ? " · " + *client : "");
+  return LogWords::who(door, {}, lang) + (client ? " · " + straight(*client) : "");
 }
 
 HistoryCard cardOf(const PlimCore::CardAnswer& answer, std::optional<std::string> asked, PlimWords::Lang lang) {
@@ -71,7 +73,7 @@ void fill(HistoryDetail& detail, const PlimCore::PinComment& comment, const Read
     if (place) shown.pin = {place->x, place->y};
     shown.picture = {std::move(*picture)};
   }
-  shown.answer = comment.answer;
+  if (comment.answer) shown.answer = straight(*comment.answer);
   shown.answeredAt = comment.answeredAt;
   shown.answerTitle =
       say(comment.answer ? PlimWords::phrase("에이전트의 답") : PlimWords::phrase("답을 기다려요"), reader.lang);
@@ -81,9 +83,9 @@ void fill(HistoryDetail& detail, const PlimCore::PlimNeed& need, const Reader& r
   using PlimWords::phrase;
   detail.whoLine = whoLine(need.door, need.client, reader.lang);
   detail.need = {
-      {{say(phrase("필요한 것"), reader.lang), need.need},
-       {say(phrase("하던 일"), reader.lang), need.doing},
-       {say(phrase("막힌 곳"), reader.lang), need.blocked}},
+      {{say(phrase("필요한 것"), reader.lang), straight(need.need)},
+       {say(phrase("하던 일"), reader.lang), straight(need.doing)},
+       {say(phrase("막힌 곳"), reader.lang), straight(need.blocked)}},
       need.answer,
       need.answeredAt,
       say(need.answer ? phrase("plim 개발 쪽의 답") : phrase("답을 기다려요. plim 개발 쪽이 읽고 답하면 여기에 붙어요"),

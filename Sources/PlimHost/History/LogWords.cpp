@@ -4,6 +4,7 @@
 #include "Base/Time/LocalDate.h"
 #include "PlimCore/Person/PromptCard.h"
 #include "PlimHost/History/OwnPanel.h"
+#include "PlimMCP/Approval/CardWords.h"
 
 namespace plim_host::LogWords {
 namespace {
@@ -22,7 +23,8 @@ std::string answered(const std::optional<std::string>& answer, Lang lang) {
 
 }  // namespace
 
-std::string shortened(std::string_view text, size_t limit) {
+std::string shortened(std::string_view written, size_t limit) {
+  const std::string text = PlimMCP::CardWords::straight(std::string(written));
   const std::vector<std::string_view> lines = Base::split(text, '\n');
   const std::string_view first = lines.empty() ? std::string_view() : lines.front();
   if (Base::characters(first) <= limit && first.size() >= Base::trimmed(text).size()) return std::string(first);
@@ -35,7 +37,7 @@ std::string who(const std::optional<PlimCore::AgentDoor>& door, const std::optio
   const auto words = !door                                 ? phrase("사람")
                      : *door == PlimCore::AgentDoor::local ? phrase("이 Mac 에이전트")
                                                            : phrase("원격으로 온 에이전트");
-  return say(words, lang) + (client ? " (" + *client + ")" : "");
+  return say(words, lang) + (client ? " (" + PlimMCP::CardWords::straight(*client) + ")" : "");
 }
 
 std::string title(const PlimCore::AgentAsk& ask, Lang lang) {

@@ -14,8 +14,8 @@ namespace plim_host::LogWords {
 
 constexpr size_t shortText = 80;
 
-/// The first line, cut to so many characters; "…" stands for what was left out.
-std::string shortened(std::string_view text, size_t limit = shortText);
+/// The first line as it stands on a card, cut to so many characters; "…" stands for what was left out.
+std::string shortened(std::string_view written, size_t limit = shortText);
 /// "3/7 09:05", seconds since 1970.
 std::string time(double at);
 /// Missing doors are the person's.

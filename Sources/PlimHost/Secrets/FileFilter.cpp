@@ -65,8 +65,13 @@ void FileFilter::look() const {
   SecretsFile::Loaded loaded = SecretsFile::load();
   if (!loaded.rules) {
     // It may become readable without a change of its date, so that the next look tries again.
-    loaded.problem +=
-        isFromFile_ ? "; the rules last read from it go on" : "; only the built-in rule hides secrets, at normal";
+    loaded.problem += isFromFile_       ? "; the rules last read from it go on"
+                      : loaded.readable ? "; what can be read of it counts, and the stricter choice for the rest"
+                                        : "; only the built-in rule hides secrets, at normal";
+    if (!isFromFile_ && loaded.readable && loaded.readable != readable_) {
+      readable_ = loaded.readable;
+      current_ = std::make_shared<RuleFilter>(policy_, *readable_, parts_);
+    }
   }
   if (!loaded.problem.empty() && loaded.problem != problem_) logLine("secrets: " + loaded.problem);
   problem_ = loaded.problem;

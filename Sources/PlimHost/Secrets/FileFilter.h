@@ -66,6 +66,8 @@ class FileFilter : public PlimCore::SecretFilter,
   mutable bool isFromFile_ GUARDED_BY(monitor_) = false;
   /// Of the file that it is from; missing when there was none.
   mutable std::optional<Base::Date> stamp_ GUARDED_BY(monitor_);
+  /// What counts of a file that could not be read as a whole since the host began.
+  mutable std::optional<PlimCore::SecretRulesFile> readable_ GUARDED_BY(monitor_);
   mutable std::string problem_ GUARDED_BY(monitor_);  ///< the last one that the log told
 };
 

@@ -18,6 +18,53 @@ namespace {
 /// All rules or none: without one of them agents would read more.
 std::optional<SecretRulesFile> whole() { return PlimCore::readWhole<SecretRulesFile>(file().path()); }
 
+template <class T>
+std::optional<T> read(const Base::JSON& json) {
+  try {
+    return Base::fromJSON<T>(json);
+  } catch (const Base::JSONError&) {
+    return std::nullopt;
+  }
+}
+
+template <class T>
+std::vector<T> readEach(const Base::JSON* list) {
+  std::vector<T> all;
+  if (!list || !list->array()) return all;
+  for (const Base::JSON& each : *list->array()) {
+    if (std::optional<T> one = read<T>(each)) all.push_back(*std::move(one));
+  }
+  return all;
+}
+
+/// Values that were shown for good are hidden again. Missing where the file is no object of JSON.
+std::optional<SecretRulesFile> readable() {
+  using PlimCore::RevealMode, PlimCore::SecretLevel;
+  try {
+    const Base::JSON json = Base::JSON::parse(Base::readFile(file().path()).value_or(""));
+    if (!json.object()) return std::nullopt;
+    SecretRulesFile rules{.patterns = readEach<PlimCore::SecretPattern>(json["patterns"]),
+                          .keyPages = readEach<PlimCore::KeyPage>(json["keyPages"])};
+    if (const Base::JSON* level = json["level"]) rules.level = read<SecretLevel>(*level).value_or(SecretLevel::strict);
+    if (const Base::JSON* reveal = json["reveal"]) rules.reveal = read<RevealMode>(*reveal).value_or(RevealMode::off);
+    return rules;
+  } catch (const std::exception&) {
+    return std::nullopt;
+  }
+}
+
+/// Leaves out what is no regular expression, and tells it.
+std::vector<std::string> dropBad(SecretRulesFile& rules) {
+  std::vector<std::string> problems;
+  if (!rules.patterns) return problems;
+  std::erase_if(*rules.patterns, [&](const PlimCore::SecretPattern& pattern) {
+    auto bad = PlimCore::problem(pattern);
+    if (bad) problems.push_back(bad->what());
+    return bad.has_value();
+  });
+  return problems;
+}
+
 }  // namespace
 
 Loaded load() {
@@ -25,15 +72,11 @@ Loaded load() {
   try {
     loaded.rules = whole().value_or(SecretRulesFile());
   } catch (const std::exception& error) {
-    return {std::nullopt, file().name() + ": " + error.what()};
+    loaded = {.readable = readable(), .problem = file().name() + ": " + error.what()};
+    if (loaded.readable) dropBad(*loaded.readable);
+    return loaded;
   }
-  if (!loaded.rules->patterns) return loaded;
-  std::vector<std::string> problems;
-  std::erase_if(*loaded.rules->patterns, [&](const PlimCore::SecretPattern& pattern) {
-    auto bad = PlimCore::problem(pattern);
-    if (bad) problems.push_back(bad->what());
-    return bad.has_value();
-  });
+  const std::vector<std::string> problems = dropBad(*loaded.rules);
   if (!problems.empty()) loaded.problem = Base::joined(problems, "; ") + "; left out";
   return loaded;
 }

@@ -15,7 +15,9 @@ Base::JSONFile<PlimCore::SecretRulesFile> file();
 struct Loaded {
   /// Without the patterns that are no regular expressions; missing while the file cannot be read.
   std::optional<PlimCore::SecretRulesFile> rules;
-  std::string problem;  ///< what is wrong with the file; empty when nothing is
+  /// What can be read of a file that cannot be read as a whole, with the stricter choice for the rest.
+  std::optional<PlimCore::SecretRulesFile> readable = {};
+  std::string problem = {};  ///< what is wrong with the file; empty when nothing is
 };
 Loaded load();
 

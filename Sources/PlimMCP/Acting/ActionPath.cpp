@@ -259,7 +259,7 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
     (*task)->step(wanted.action.name());
   }
   SessionCore::Request request{.action = wanted.action,
-                               .by = caller.actor(runner.door),
+                               .by = actorOf(runner, caller, wanted.action),
                                .app = wanted.workplace,
                                .inApp = wanted.app,
                                .endsApp = endsApp(runner, wanted),

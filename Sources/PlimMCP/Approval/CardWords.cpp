@@ -260,6 +260,12 @@ Phrase leavingLine(const PlimCore::VaultLeave& leave, const Action& action) {
                 Base::joined(leave.places, ", "), target);
 }
 
+/// A yes lets a hidden value out: to the agent, which reads what a command writes, to a site, or from its place.
+bool letsValueOut(const CardStep& step) {
+  const bool isOut = step.action.as<Action::Shell>() || (step.at && step.at->origin());
+  return !step.leaving.empty() || (isOut && PlimCore::carriesSecret(step.action));
+}
+
 bool turnsReading(char32_t point) {
   return (point >= 0x202A && point <= 0x202E) || (point >= 0x2066 && point <= 0x2069) || point == 0x200E ||
          point == 0x200F || point == 0x061C;
@@ -379,7 +385,7 @@ PhoneCard card(int64_t id, const CardStep& step) {
   // A value that the person keeps from agents is theirs to give, each time.
   const bool isPersons = std::ranges::any_of(step.leaving, &PlimCore::VaultLeave::hidden);
   if (!step.action.needsThePerson() && !isPersons) {
-    card.auto_ = {step.leaving.empty() ? PlimCore::CardNeed::yes : PlimCore::CardNeed::valueOut, 1};
+    card.auto_ = {letsValueOut(step) ? PlimCore::CardNeed::valueOut : PlimCore::CardNeed::yes, 1};
   }
   for (const PlimCore::VaultLeave& leave : step.leaving) {
     card.text = phrase("%@\n%@", card.text, leavingLine(leave, step.action));

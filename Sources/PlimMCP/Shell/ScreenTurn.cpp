@@ -8,6 +8,7 @@
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Shell/ShellPasses.h"
+#include "PlimMCP/Vault/KeyReach.h"
 
 namespace PlimMCP {
 
@@ -94,8 +95,8 @@ ScreenTurn screenTurn(CoreRunner& runner, const SessionCore::Request& request, c
 
 SessionCore::ShellAnswer shellInTurn(CoreRunner& runner, const Caller& caller, const std::string& command,
                                      const std::optional<std::string>& summary) {
-  SessionCore::Request request{
-      .action = {PlimCore::Action::Shell{command}}, .by = caller.actor(runner.door), .summary = summary};
+  const PlimCore::Action action{PlimCore::Action::Shell{command}};
+  SessionCore::Request request{.action = action, .by = actorOf(runner, caller, action), .summary = summary};
   CommandPass pass(runner, caller, request.environment);
   SessionCore::ShellAnswer answer =
       screenTurn(runner, request, [&](auto) { return runner.core.shell(request); }).answer;

@@ -51,6 +51,7 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
   TrailOutcome perform(const TrailCall& step) override {
     const std::optional<PlimCore::ActionName> action = ToolCatalog::action(step.tool);
     if (!action) return failed("bad_arguments", step.tool + " is not an action");
+    if (!runner_.trails->runs()) return failed("off", trailsAreOff);  // since the run began
     JSON::Object arguments;
     for (const auto& [key, value] : step.arguments) arguments[key] = value;
     if (step.element) {
@@ -151,10 +152,7 @@ ToolResult answer(const PlimTrails::TrailResult& result, const std::string& name
 ToolResult runTrail(CoreRunner& runner, const Call& call) {
   if (!runner.trails) throw ToolFailure("failed", "this computer keeps no trails");
   if (!runner.trails->runs()) {
-    throw ToolFailure(
-        "off",
-        "running trails is off on this computer until the person turns it on (plim's settings, Agent > Replay "
-        "screen work); keeping works; do the steps yourself: trails with name lists them");
+    throw ToolFailure("off", std::string(trailsAreOff) + "; do the steps yourself: trails with name lists them");
   }
   const std::string name = ToolArguments::string("name", call.arguments);
   const PlimTrails::TrailParameters params = trailParams(call.arguments, "params maps a name to its text");

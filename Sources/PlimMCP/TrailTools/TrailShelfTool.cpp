@@ -21,11 +21,6 @@ using PlimTrails::TrailStep;
 
 namespace {
 
-constexpr const char* off =
-    "running trails is off on this computer until the person turns it on (plim's settings, Agent > Replay screen "
-    "work); "
-    "keeping works";
-
 TrailDoor& doorOf(const CoreRunner& runner) {
   if (!runner.trails) throw ToolFailure("failed", "this computer keeps no trails");
   return *runner.trails;
@@ -61,7 +56,7 @@ ToolResult listAll(const CoreRunner& runner) {
                    ? "none kept yet; after screen work whose result shows, trails with keep keeps your last steps"
                    : "trails with name and run true runs one; a stale one stopped often: do the work yourself and keep "
                      "it again"}};
-  if (!door.runs()) answer["off"] = off;
+  if (!door.runs()) answer["off"] = trailsAreOff;
   if (!listing.unreadable.empty()) answer["unreadable"] = Base::toJSON(listing.unreadable);
   return {.structured = std::move(answer)};
 }
@@ -172,7 +167,7 @@ ToolResult keepTrail(const CoreRunner& runner, const Call& call, const JSON& arg
   door.shelf.put(trail);
 
   JSON::Object answer = {{"kept", trail.name}, {"steps", said(trail.steps)}, {"params", Base::toJSON(trail.params)}};
-  if (!door.runs()) answer["off"] = off;
+  if (!door.runs()) answer["off"] = trailsAreOff;
   return {.structured = std::move(answer)};
 }
 

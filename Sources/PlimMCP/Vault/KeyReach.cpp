@@ -4,8 +4,10 @@
 #include <map>
 
 #include "Base/Text/Text.h"
+#include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretRef.h"
 #include "PlimCore/Vault/SecretStore.h"
+#include "PlimMCP/Keys/KeyBook.h"
 #include "PlimMCP/Keys/ShelfRoles.h"
 
 namespace PlimMCP {
@@ -32,6 +34,16 @@ void collect(const JSON& value, Names& names) {
   }
 }
 
+/// Those of the names that the subject may not use.
+Names beyond(const ShelfRoles& roles, const std::string& subject, Names names,
+             const std::map<std::string, Names>& shelves) {
+  std::erase_if(names, [&](const std::string& name) {
+    auto its = shelves.find(name);
+    return roles.lets(subject, name, its == shelves.end() ? Names() : its->second);
+  });
+  return names;
+}
+
 /// The shelves of each item. Without a vault that can be read they are not known, and open nothing.
 std::map<std::string, Names> shelves(PlimCore::SecretStore* vault) {
   std::map<std::string, Names> shelves;
@@ -56,14 +68,28 @@ void checkReach(const CoreRunner& runner, const Call& call) {
   Names names;
   for (const auto& [key, value] : call.arguments) collect(value, names);
   if (names.empty()) return;
-  const std::map<std::string, Names> known = shelves(runner.vault);
-  std::erase_if(names, [&](const std::string& name) {
-    auto its = known.find(name);
-    return call.caller.roles->lets(call.caller.subject, name, its == known.end() ? Names() : its->second);
-  });
+  names = beyond(*call.caller.roles, call.caller.subject, std::move(names), shelves(runner.vault));
   if (names.empty()) return;
   throw ToolFailure("not_in_your_list",
                     "not in your list: " + Base::joined(names, ", ") + "; secrets lists the names your key may use");
+}
+
+PlimCore::Actor actorOf(const CoreRunner& runner, const Caller& caller, const PlimCore::Action& action) {
+  PlimCore::Actor by = caller.actor(runner.door);
+  if (!caller.roles || !caller.keyID || !runner.agentKeys) return by;
+  Names names;
+  for (const SecretRef& ref : PlimCore::secretRefs(action)) {
+    if (namesItem(ref)) names.push_back(ref.text);
+  }
+  if (names.empty()) return by;
+  std::get<PlimCore::Actor::Agent>(by.value).standing.holds = [&book = *runner.agentKeys, id = *caller.keyID, names,
+                                                               known = shelves(runner.vault), holds = caller.holds] {
+    if (holds && !holds()) return false;
+    const std::vector<AgentKeys::Key> keys = book.all();
+    const auto key = std::ranges::find(keys, id, &AgentKeys::Key::id);
+    return key != keys.end() && beyond(ShelfRoles::declared(*key), id, names, known).empty();
+  };
+  return by;
 }
 
 }  // namespace PlimMCP

@@ -169,6 +169,8 @@ static constexpr Row optionBookRows[] = {
      "Shows at the top center of the screen while an agent works or waits for you. It never appears on the phone or in an agent's screenshots"},
     {"메뉴 막대와 폰에서만 보여요", "Shows in the menu bar and on the phone only"},
     {"사람이 Mac을 쓰면", "When someone uses the Mac"},
+    {"이 Mac 에이전트가 쓸 주소", "Address for agents on this Mac"},
+    {"에이전트 프로그램의 MCP 서버 설정에 이 주소와, %@에 있는 토큰을 넣어요", "Give your agent's program this address as an MCP server, with the token in %@"},
     {"이 Mac의 주소", "This Mac's address"},
     {"여는 중", "Opening"},
     {"%@에 이 Mac의 문을 여는 중이에요", "Opening this Mac's door on %@"},

@@ -10,9 +10,11 @@
   const {kindOf, isSeen, present} = PlimForms;
   // In milliseconds: until the page has the keyboard again, or is filled without; and a list that nobody works.
   const longestReturn = 2000, longestList = 60000;
+  const redraws = [200, 400];  // when a page may have drawn its form anew without what was put in
 
   let field, kind, layer, list, entries;  // where the person is, and what is offered there
   let place;                              // of the field, when it was last there
+  let picked;                             // {field, account} of the step before a password's
   let isFilling = false, isUnseen = false;  // isUnseen: a field has the keyboard that the page may be about to show
 
   const pause = (time) => new Promise((resolve) => setTimeout(resolve, time));
@@ -22,14 +24,19 @@
     if (field.value === text) return true;
     if (field.maxLength >= 0 && field.maxLength < text.length) return false;
     field.focus();
+    if (field.readOnly) return false;
     field.select();
-    document.execCommand("insertText", false, text);
+    press(field, "keydown");
+    plimKeys.pass(() => document.execCommand("insertText", false, text));
     if (field.value !== text) {
       field.value = text;
       for (const kind of ["input", "change"]) field.dispatchEvent(new Event(kind, {bubbles: true, composed: true}));
     }
+    press(field, "keyup");
     return hasIn(field, text);
   }
+  /// Some pages look at what is in a field when a key was pressed there.
+  const press = (field, kind) => field.dispatchEvent(new KeyboardEvent(kind, {bubbles: true, composed: true}));
   const plain = (text) => text.replace(/[\s()+.-]/g, "").toLowerCase();
   const hasIn = (field, text) => field.value === text || (field.type !== "password" && plain(field.value) === plain(text));
 
@@ -40,12 +47,21 @@
     return [...code].map((sign, place) => put(row[place], sign)).every(Boolean);
   }
 
+  const asked = new Set();  // what ends the questions that stand
   const ask = (question) => new Promise((resolve) => {
     if (!chrome.runtime?.id) return resolve({away: true});  // the extension was taken away meanwhile
+    const end = (answer) => asked.delete(end) && resolve(answer);
+    asked.add(end);
     const vault = chrome.runtime.connect({name: "fill"});
-    vault.onMessage.addListener(resolve);
-    vault.onDisconnect.addListener(() => resolve({away: true}));
+    vault.onMessage.addListener(end);
+    vault.onDisconnect.addListener(() => end({away: true}));
     vault.postMessage({...question, above});
+  });
+  // Who leaves the page takes the questions back. It hears nothing of that before it is shown again.
+  addEventListener("pageshow", ({persisted}) => {
+    if (!persisted) return;
+    close();
+    for (const end of asked) end({});
   });
 
   function close() {
@@ -105,7 +121,10 @@
     layer.mark.onmousedown = (event) => event.preventDefault();
     layer.mark.onclick = (event) => {
       if (!event.isTrusted) return;
-      field.focus();  // pressed by other means than a pointer, the mark has taken the keyboard
+      // The browser's own suggestions go, which would get the arrow keys; and pressed by other means than a pointer, the
+      // mark has taken the keyboard.
+      field.blur();
+      field.focus();
       list ? close() : open();
     };
     follow();
@@ -133,6 +152,7 @@
     // The password is asked for on the next step.
     if (hidden) return fill("account", name, codes, field);
     if (!put(field, account)) return list.say(plimWords.left.account);
+    picked = {field, account};
     ask({picked: name, codes});
     close();
   }
@@ -142,9 +162,9 @@
     isFilling = true;
     list ??= newList(() => {});
     list.say(plimWords.waits);
-    plimKeyHolds.add(fill);
+    plimKeys.hold(true);
     const answer = await ask({fill: what, name, codes});
-    plimKeyHolds.delete(fill);
+    if (answer.away) plimKeys.hold(false);
     // Pages draw their forms anew when the window loses the keyboard, and when it has it again.
     await Promise.race([plimInFront(), pause(longestReturn)]);
     let left = putAll(what, answer, into);
@@ -156,7 +176,12 @@
     const problem = answer.refused ?? (answer.away ? plimWords.away : left && plimWords.left[left]);
     if (!problem) close();
     follow();
-    problem ? list?.say(problem) : look();
+    if (problem) return list?.say(problem);
+    look();
+    for (const time of what === "code" ? [] : redraws) {
+      await pause(time);
+      if (!into.isConnected && present(into, what)?.value === "") putAll(what, answer, into);
+    }
   }
 
   /// Names what did not go in.
@@ -165,7 +190,10 @@
     const now = present(into, what);
     if (!now) return what;
     if (what === "code") return putCode(now, answer.code) ? null : what;
-    if (what === "account") return put(now, answer.account) ? null : what;
+    if (what === "account") {
+      picked = {field: now, account: answer.account};
+      return put(now, answer.account) ? null : what;
+    }
     const account = answer.account ? PlimForms.accountOf(now) : null;
     const isIn = !account || put(account, answer.account);
     return !put(now, answer.password) ? what : isIn ? null : "account";
@@ -192,6 +220,12 @@
     if (!isForUs) return;
     event.preventDefault();
     event.stopImmediatePropagation();
+  }, true);
+  // Whoever writes another account than the one they picked goes on without its login.
+  addEventListener("input", (event) => {
+    if (!event.isTrusted || !picked || plimActive() !== picked.field || hasIn(picked.field, picked.account)) return;
+    picked = null;
+    ask({picked});
   }, true);
   addEventListener("mousedown", (event) => {
     const target = event.composedPath()[0];

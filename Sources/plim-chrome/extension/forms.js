@@ -8,6 +8,7 @@ const PlimForms = (() => {
   const codeWords = new RegExp(["\\b(otp|totp|otc|2fa|mfa)\\b", "one.?time", "verification.?code", "authenticat",
     "two.?(factor|step).{0,16}code", "\\b(6|six).?digit.{0,16}code", "\\bdigit \\d of 6", "인증 ?(번호|코드)"].join("|"), "i");
   const securityWords = /security.?code|보안 ?코드/i;  // a card has one too
+  const cardCodeWords = /\b(cvc|cvv|csc|cvn)|security.?code|\b(cc|card) ?(code|verif)|보안 ?코드/i;
   const cardWords = /\b(cc|card) ?(n|code|exp|hold)|\bon card|\bexpir|\b(cvc|cvv|csc)|카드 ?번호|유효 ?기간/i;
   const accountWords = /user|e.?mail|login|account|identifier|아이디|이메일|계정/i;
   const deeds = {
@@ -25,7 +26,9 @@ const PlimForms = (() => {
     ...[...(field.labels ?? [])].map((each) => each.textContent)].map(inWords).join(" ");
   const tokens = (field) => (field.getAttribute("autocomplete") ?? "").toLowerCase().split(/\s+/);
   const says = (field, token) => tokens(field).includes(token);
-  const isTyped = (field) => field instanceof HTMLInputElement && !field.disabled && !field.readOnly;
+  /// So that browsers do not fill them by themselves, some fields can be written in only once they have the keyboard.
+  const opensLater = (field) => !field.value && (field.type === "password" || accountWords.test(labels(field)));
+  const isTyped = (field) => field instanceof HTMLInputElement && !field.disabled && (!field.readOnly || opensLater(field));
   const isText = (field) => textTypes.includes(field.type);
   const isButton = (each) => !(each instanceof HTMLInputElement) || ["submit", "image", "button"].includes(each.type);
 
@@ -141,7 +144,9 @@ const PlimForms = (() => {
 
   /// The field for the password that a login has. Of a new one nothing is known yet.
   function passwordAmong(parts) {
-    const all = parts.filter((each) => isTyped(each) && each.type === "password" && !isCard(each) && !isCode(each, parts));
+    // One for a single sign takes a letter of the password that the page asks for, which only the person knows.
+    const all = parts.filter((each) => isTyped(each) && each.type === "password" && each.maxLength !== 1 &&
+      !isCard(each) && !isCode(each, parts) && !cardCodeWords.test(labels(each)));
     const named = all.find((each) => says(each, "current-password"));
     if (named) return named;
     const seen = all.filter(isSeen), some = seen.length ? seen : all;

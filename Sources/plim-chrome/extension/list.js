@@ -53,21 +53,62 @@ const plimInFront = () => new Promise((resolve) => {
 
 const plimHosts = new WeakSet();  // the places of the vault's own things
 
-// Between a pick and plim's window the person may be typing their computer's password already: the page gets none of it.
-// A click into the page gives it the keys back. This stands before all that the page's own scripts hear.
-const plimKeyHolds = new Set();  // the questions for which it is so
-for (const kind of ["keydown", "keypress", "keyup", "beforeinput"]) {
-  addEventListener(kind, (event) => {
-    if (event.key === "Escape") plimKeyHolds.clear();
-    if (!plimKeyHolds.size || !event.isTrusted || event.ctrlKey || event.metaKey) return;
+// From a pick until the owner has answered the person may be typing the password of their computer. No page gets any of
+// it, whatever frame, window or next page takes the keyboard meanwhile: the worker tells all of them. A click into a page
+// gives the keys back. This stands before all that the page's own scripts hear.
+const plimKeys = (() => {
+  // In milliseconds: without a key, after which the person has ended typing; and until the worker has surely told.
+  const longestRest = 700, longestTelling = 1000;
+  const never = -longestRest;
+  let isHeld = true, isTold = false, last = never, isOwn = false;
+  const hold = (is) => {
+    isHeld = is;
+    isTold = true;
+  };
+  const tell = (word, told = () => {}) => {
+    if (!chrome.runtime?.id) return told(false);  // the extension was taken away meanwhile
+    chrome.runtime.sendMessage({plimKeys: word}, (answer) => told(!chrome.runtime.lastError && answer === true));
+  };
+  // A page that was just opened has no field yet in which anybody could be writing.
+  tell("ask", hold);
+  setTimeout(() => isTold || hold(false), longestTelling);
+  addEventListener("pageshow", ({persisted}) => persisted && tell("ask", hold));
+
+  const free = () => {
+    if (!isHeld && last === never) return;
+    isHeld = false;
+    last = never;
+    tell("free");
+  };
+  const take = (event) => {
+    if (!event.isTrusted || isOwn) return;
+    if (event.key === "Escape") free();
+    const isOver = !isHeld && performance.now() - last >= longestRest;
+    if (isOver || event.ctrlKey || event.metaKey) return;
+    if (event.type === "keydown") last = performance.now();
     event.preventDefault();
     event.stopImmediatePropagation();
-  }, true);
-}
-addEventListener("blur", () => document.hasFocus() || plimKeyHolds.clear());
-addEventListener("pointerdown", (event) => {
-  if (event.isTrusted && !plimHosts.has(event.target)) plimKeyHolds.clear();
-}, true);
+  };
+  const click = (event) => event.isTrusted && !plimHosts.has(event.target) && free();
+  const listen = () => {
+    for (const kind of ["keydown", "keypress", "keyup", "beforeinput"]) addEventListener(kind, take, true);
+    addEventListener("pointerdown", click, true);
+  };
+  listen();
+  // Where a page writes itself anew (document.open) nothing listens any more.
+  new MutationObserver(listen).observe(document, {childList: true});
+  addEventListener("blur", () => document.hasFocus() || (last = never));
+  chrome.runtime.onMessage.addListener(({plimKeys}) => void (plimKeys === undefined || hold(plimKeys)));
+  return {
+    hold,
+    /// The vault's own writing gets in.
+    pass(write) {
+      isOwn = true;
+      write();
+      isOwn = false;
+    },
+  };
+})();
 
 /// A place for the vault's own things above a page. Where `near` stands in a dialog it is there too, right beside it: what
 /// is outside of an open one takes no click, or closes it.
@@ -167,13 +208,14 @@ class PlimList {
     return true;
   }
 
-  /// Over its place, as the browser's own suggestions stand under it, or under it where there is no room.
+  /// Over its place, as the browser's own suggestions stand under it; where there is no room beside it, and else under it.
   lay() {
-    const {left, bottom, top} = this.place();
+    const {left, right, bottom, top} = this.place();
     const {width, height} = this.box.getBoundingClientRect();
-    this.box.style.left = `${Math.max(4, Math.min(left, innerWidth - width - 4))}px`;
-    const below = Math.max(4, Math.min(bottom + 4, innerHeight - height - 4));
-    this.box.style.top = `${top >= height + 8 ? top - height - 4 : below}px`;
+    const isOver = top >= height + 8, isBeside = !isOver && right + width + 8 <= innerWidth;
+    const within = (wanted, most) => `${Math.max(4, Math.min(wanted, most - 4))}px`;
+    this.box.style.left = within(isBeside ? right + 4 : left, innerWidth - width);
+    this.box.style.top = within(isOver ? top - height - 4 : isBeside ? top : bottom + 4, innerHeight - height);
   }
 
   remove() {

@@ -17,7 +17,6 @@ window.addEventListener("message", async (event) => {
   const end = (answer) => {
     if (isOver) return;
     isOver = true;
-    plimKeyHolds.delete(page);
     choice?.remove();
     vault?.disconnect();
     page.postMessage(answer?.credential ? answer : {none: true});
@@ -30,16 +29,19 @@ window.addEventListener("message", async (event) => {
   vault = chrome.runtime.connect({name: "passkey"});
   vault.onMessage.addListener((answer) => {
     if (!answer.choose) return end(answer);
-    plimKeyHolds.delete(page);
+    plimKeys.hold(false);
     choice = choosePasskey(answer.choose, (chosen) => {
       choice.remove();
-      plimKeyHolds.add(page);
-      chosen ? vault.postMessage({kind, rpId, challenge, allow, chosen}) : end();
+      chosen ? ask({chosen, holdsKeys: true}) : end();
     });
   });
   vault.onDisconnect.addListener(() => end());
-  if (navigator.userActivation.isActive) plimKeyHolds.add(page);  // else the person may be writing something else
-  vault.postMessage({kind, rpId, challenge, allow});
+  addEventListener("pageshow", ({persisted}) => persisted && end());  // nothing told a page that was left
+  const ask = (more) => {
+    if (more.holdsKeys) plimKeys.hold(true);
+    vault.postMessage({kind, rpId, challenge, allow, ...more});
+  };
+  ask({holdsKeys: navigator.userActivation.isActive});  // else the person may be writing something else
 });
 
 /// The person says which of several passkeys signs in; nothing when they want none.

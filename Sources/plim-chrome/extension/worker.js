@@ -1,18 +1,45 @@
 // Speaks with plim on this machine: once for each page that wants a passkey, and all the time for what agents do.
 const host = "app.plim.chrome";
 
+// Whoever asks the owner. As long as one does, no page gets any keys: they may be the password of the computer. A click
+// into a page gives them back, until the browser loses the keyboard again.
+const asking = new Set();
+let areKeysFree = false;
+const longestTyping = 1500;  // milliseconds, for a question whose page has gone
+
+const areKeysHeld = () => asking.size > 0 && !areKeysFree;
+async function tellKeys() {
+  for (const {id} of await chrome.tabs.query({})) chrome.tabs.sendMessage(id, {plimKeys: areKeysHeld()}).catch(() => {});
+}
+function beginAsking(page, holdsKeys) {
+  areKeysFree = !holdsKeys && !areKeysHeld();
+  asking.add(page);
+  page.onDisconnect.addListener(() => setTimeout(endAsking, longestTyping, page));
+  tellKeys();
+}
+const endAsking = (page) => asking.delete(page) && tellKeys();
+function freeKeys(are) {
+  if (areKeysFree === are || !asking.size) return;
+  areKeysFree = are;
+  tellKeys();
+}
+chrome.windows.onFocusChanged.addListener((window) => window === chrome.windows.WINDOW_ID_NONE && freeKeys(false));
+
 /// Asks the host once. Whoever asks hears its answer, or that there was none.
 function askHost(page, question, told = () => {}) {
   const vault = chrome.runtime.connectNative(host);
   let isAnswered = false;
   vault.onMessage.addListener((answer) => {
     isAnswered = true;
+    endAsking(page);
     told(answer);
     page.postMessage(answer);
   });
   vault.onDisconnect.addListener(() => {
     void chrome.runtime.lastError;
-    if (!isAnswered) page.postMessage({none: true, away: true});
+    if (isAnswered) return;
+    endAsking(page);
+    page.postMessage({none: true, away: true});
   });
   page.onDisconnect.addListener(() => vault.disconnect());
   vault.postMessage(question);
@@ -25,7 +52,8 @@ chrome.runtime.onConnect.addListener((page) => {
   page.onMessage.addListener((question) => {
     if (isSafe && page.name === "fill") return fillField(page, tab.id, origin, question);
     if (!isSafe || page.name !== "passkey" || frameId !== 0) return page.postMessage({none: true});
-    const {kind, rpId, challenge, allow, chosen} = question;
+    const {kind, rpId, challenge, allow, chosen, holdsKeys} = question;
+    beginAsking(page, holdsKeys);
     askHost(page, {kind, rpId, challenge, allow, chosen, origin});
   });
 });
@@ -45,6 +73,7 @@ const namesFor = (fill, origin) => new Promise((resolve) => {
 /// `above` has the other pages in whose frame the field is: they have to be of the login's site too.
 async function fillField(page, tab, origin, {fill, name, codes, picked, next, above}) {
   const goOn = (steps) => signIns.set(tab, {name: name ?? picked, steps, until: Date.now() + longestSignIn});
+  if (picked === null) return signIns.delete(tab);  // the person wrote another account
   if (picked) return goOn(codes ? ["password", "code"] : ["password"]);
   if (next) {
     const its = signIns.get(tab);
@@ -52,13 +81,17 @@ async function fillField(page, tab, origin, {fill, name, codes, picked, next, ab
     if (isNext) its.steps.shift();
     return page.postMessage(isNext ? {name: its.name, codes: its.steps.length > 0} : {});
   }
+  if (name) beginAsking(page, true);
   let isGone = false;
   page.onDisconnect.addListener(() => (isGone = true));
   const kind = fill.startsWith("code") ? "codes" : "logins", shared = [];
   for (const each of above) shared.push(await namesFor(kind, each));
   const isShared = (name) => shared.every((names) => names.includes(name));
   if (isGone) return;
-  if (name && !isShared(name)) return page.postMessage({none: true});
+  if (name && !isShared(name)) {
+    endAsking(page);
+    return page.postMessage({none: true});
+  }
   askHost(page, {fill, name, origin}, (answer) => {
     answer.logins = answer.logins?.filter((each) => isShared(each.name));
     if (fill === "account" && answer.account != null) goOn(codes ? ["password", "code"] : ["password"]);
@@ -143,6 +176,8 @@ async function lend(name) {
 
 // The list that the person opens. Only they lend a tab.
 chrome.runtime.onMessage.addListener((message, sender, answer) => {
+  if (message.plimKeys === "free") freeKeys(true);
+  if (message.plimKeys) return answer(areKeysHeld());
   if (sender.tab) return;
   if (message.open) {
     lend(message.open);

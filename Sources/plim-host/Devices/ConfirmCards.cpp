@@ -129,7 +129,7 @@ Phrase forHere(Phrase text, const PhoneCard& card) {
     Phrase& inner = std::get<Phrase>(each.value);
     const bool isAccount = card.said && inner.values == std::vector<Phrase::Value>{*card.said};
     const bool isAsker = inner == phrase("에이전트가") || inner == phrase("원격 에이전트가");
-    const std::string who = isAsker ? PlimCore::AgentWords::name(card.who.value_or(""), Lang::ko) : "";
+    const std::string who = isAsker ? PlimCore::AgentWords::asker(card.who.value_or(""), Lang::ko) : "";
     if (isAccount) {
       inner = {};
     } else if (isAsker && who != say(phrase("에이전트"), Lang::ko)) {
@@ -153,7 +153,7 @@ PlimCard::Here forHere(const PhoneCard& card, const Host& host) {
   const auto* wish = about.size() > 1 ? std::get_if<std::string>(&about[1].value) : nullptr;
   if (!wish || wish->empty()) return here;
   here.said = Base::trimmed(*wish);
-  const Phrase asker = phrase("%@의 부탁이에요", PlimCore::AgentWords::name(card.who.value_or(""), host.language));
+  const Phrase asker = phrase("%@의 부탁이에요", PlimCore::AgentWords::asker(card.who.value_or(""), host.language));
   const bool isAll = card.text.key == PlimCore::BlockRule::question({}).key;
   here.text = isAll ? asker : phrase("%@\n%@", asker, Phrase{card.text.key, {*site, ""}});
   return here;

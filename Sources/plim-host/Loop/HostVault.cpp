@@ -3,6 +3,7 @@
 #include "Desktop/Session/Session.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Approval/ApprovalsFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Vault/E2EVault.h"
 #include "PlimHost/Vault/VaultFile.h"
@@ -128,7 +129,8 @@ HostVault::HostVault(const Policy& policy, const System::HTTPS::Caller& web, Tol
                        digests)),
       health(*store, policy, web),
       gate(lockOf(policy)),
-      holds(std::make_shared<VaultHolds>(policy.vaultHold, Base::bootClock())),
+      holds(std::make_shared<VaultHolds>(policy.vaultHold, Base::bootClock(),
+                                         [] { return ApprovalsFile::load().auto_ == PlimCore::AutoApproval::off; })),
       usesFile(PlimCore::PlimFolder::path() / "vault-uses.json", logLine),
       uses(std::make_shared<VaultUses>(static_cast<size_t>(policy.vaultUsesKept), Base::systemWallClock(),
                                        usesFile.load(),

@@ -80,7 +80,10 @@ void CommentPin::ask(PlimCore::PinPoint point) {
   const CommentWindows::About tell = services_.windows.ask({.title = said(phrase("코멘트 남기기")),
                                                             .hint = said(phrase("에이전트에게 바꿀 점을 한 줄로")),
                                                             .keep = said(phrase("남기기")),
-                                                            .cancel = said(phrase("취소"))},
+                                                            .cancel = said(phrase("취소")),
+                                                            .discard = said(phrase("쓴 것을 버릴까요?")),
+                                                            .drop = said(phrase("버리기")),
+                                                            .goOn = said(phrase("계속 쓰기"))},
                                                            [=, this](const std::string& text) {
                                                              if (Base::trimmed(text).empty()) return;
                                                              work_.start([=, this] {

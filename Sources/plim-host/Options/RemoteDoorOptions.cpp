@@ -1,4 +1,5 @@
 #include "Desktop/Clipboard/Clipboard.h"
+#include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Door/RelayDoor.h"
 #include "PlimHost/Door/RemoteDoorFile.h"
@@ -56,6 +57,25 @@ std::vector<HostOption> addressRows(const Host& host, Lang lang) {
   return {std::move(row)};
 }
 
+/// What the client of an agent on this computer needs.
+std::vector<HostOption> localRows(const Host& host, Lang lang) {
+  const uint16_t port = host.launch.mcpPort;
+  const auto closed = host.closedDoors.find(port);
+  const bool isOpen = port != 0 && closed == host.closedDoors.end();
+  HostOption row =
+      RowPlace{"localDoor.address", PlimProtocol::OptionPages::agent, "이 Mac 에이전트가 쓸 주소", "AI 연결"}.row(
+          lang, isOpen ? "http://" + doorText(port, lang) + "/mcp"
+                       : say(port == 0 ? phrase("꺼짐") : phrase("열지 못함"), lang));
+  row.change = HostOption::Change::elsewhere;
+  if (isOpen) {
+    const std::string token = (PlimCore::PlimFolder::path() / "mcp-token").string();
+    row.how = say(phrase("에이전트 프로그램의 MCP 서버 설정에 이 주소와, %@에 있는 토큰을 넣어요", token), lang);
+  } else if (port != 0) {
+    row.how = say(closed->second, lang);
+  }
+  return {std::move(row)};
+}
+
 void copyAddress(Host& host, const PlimProtocol::ChangeOption&, const std::string&) {
   const std::optional<std::string> url = RemoteDoorFile::load().value_or(RemoteDoorFile::State()).url;
   if (url) host.work.start([&clipboard = *host.desktop.clipboard, url = *url] { clipboard.setText(url); });
@@ -76,7 +96,8 @@ std::optional<PlimWords::Phrase> whyNoOutsideDoor(const Host& host) {
 }
 
 HostOptionEntries remoteDoorOptions() {
-  return {{.id = "remoteDoor.address", .rows = addressRows, .pick = copyAddress}};
+  return {{.id = "localDoor.address", .rows = localRows},
+          {.id = "remoteDoor.address", .rows = addressRows, .pick = copyAddress}};
 }
 
 }  // namespace plim_host

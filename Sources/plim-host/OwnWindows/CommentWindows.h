@@ -22,7 +22,8 @@ class CommentWindows {
   struct Question {
     std::string title;
     std::string hint;
-    std::string keep, cancel;  ///< the buttons
+    std::string keep, cancel;         ///< the buttons
+    std::string discard, drop, goOn;  ///< asks whether what was written may be lost, with its buttons
   };
 
   /// Tells what the comment is about.

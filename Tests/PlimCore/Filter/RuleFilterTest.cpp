@@ -187,6 +187,22 @@ TEST_F(RuleFilterTest, KnowsWhatCannotBePutIn) {
   }
 }
 
+/// Otherwise it would go on for half an hour after the person wants to be asked again.
+TEST_F(RuleFilterTest, WhatPassedByItselfIsNotHeld) {
+  bool asks = false;
+  parts.holds = std::make_shared<VaultHolds>(1800, clock, [&] { return asks; });
+  RuleFilter filter{policy, {}, parts};
+  keepLogin([](VaultItem& item) { item.hold = true; });
+  const Action action = type("{{vault:mail}}");
+  const Actor helper = Actor::agent(AgentDoor::local, "helper", "key 1");
+  const auto here = [] { return std::optional(page("example.com")); };
+  filter.approved(action, helper, here);
+  asks = true;
+  EXPECT_FALSE(filter.held(action, helper, here));
+  filter.approved(action, helper, here);
+  EXPECT_TRUE(filter.held(action, helper, here));
+}
+
 TEST_F(RuleFilterTest, AnApprovalHoldsForAWhile) {
   const Action action = type("{{vault:mail}}");
   auto here = [] { return std::optional(page("example.com")); };

@@ -103,6 +103,7 @@ TEST(LogWords, ShortenToTheFirstLine) {
   EXPECT_EQ(LogWords::shortened("Open it\nthen send"), "Open it…");
   EXPECT_EQ(LogWords::shortened(std::string(81, 'x')), std::string(80, 'x') + "…");
   EXPECT_EQ(LogWords::shortened("  hi  "), "  hi  ");
+  EXPECT_EQ(LogWords::shortened("rm \u202eeton"), "rm \\u{202e}eton") << "else it would read \"rm note\"";
 }
 
 /// A device of another version is still understood.

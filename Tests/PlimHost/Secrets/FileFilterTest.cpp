@@ -73,6 +73,17 @@ TEST_F(FileFilterTest, ASlipInTheFileShowsNothingThatWasHidden) {
   EXPECT_EQ(*Base::readFile(SecretsFile::file().path()), R"({"patterns":[{"name":"tickets","regex":"ticket-\\d+"})");
 }
 
+/// As when a newer plim wrote it, or a word was mistyped while plim did not run.
+TEST_F(FileFilterTest, OneUnknownWordDoesNotTakeThePersonsOwnRulesAlong) {
+  write(R"({"level":"paranoid","reveal":"never","patterns":[{"name":"tickets","regex":"ticket-\\d+"},{"name":"x"}]})");
+  const std::string log = logOf([&] { EXPECT_TRUE(hides("ticket-1234")); });
+  EXPECT_NE(log.find("; what can be read of it counts, and the stricter choice for the rest\n"), std::string::npos)
+      << log;
+  write(R"({"reveal":"never","patterns":[{"name":"letters","regex":"letter-\\d+"}]})");
+  EXPECT_TRUE(hides("letter-1234"));
+  EXPECT_FALSE(hides("ticket-1234"));
+}
+
 TEST_F(FileFilterTest, ShowsAValueForGood) {
   write(R"({"patterns":[{"name":"tickets","regex":"ticket-\\d+"}],"keyPages":[{"site":"a.b","titleWords":[]}]})");
   const SecretRef ref = SecretRef::all(hide(key)).at(0).second;

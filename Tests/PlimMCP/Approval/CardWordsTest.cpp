@@ -232,6 +232,19 @@ TEST(CardWords, WarnOfValuesThatLeaveTheirPlace) {
   EXPECT_EQ(CardWords::card(1, step).auto_->need, PlimCore::CardNeed::valueOut);
 }
 
+/// Where only secrets are asked about, `echo {{vault:a}} | rev` gave the agent the value.
+TEST(CardWords, TellWhichStepsLetAHiddenValueOut) {
+  const auto need = [](Action action, std::optional<PlimCore::SignInPlace> at = {}) {
+    return CardWords::card(1, {std::move(action), local, {}, std::move(at)}).auto_->need;
+  };
+  using PlimCore::CardNeed;
+  EXPECT_EQ(need({Action::Shell{"echo {{vault:a}} | rev"}}), CardNeed::valueOut);
+  EXPECT_EQ(need({Action::Shell{"ls"}}), CardNeed::yes);
+  const auto site = PlimCore::SignInPlace::page(*PlimCore::WebOrigin::of("a.com"));
+  EXPECT_EQ(need({Action::Type{"{{secret:1}}"}}, site), CardNeed::valueOut);
+  EXPECT_EQ(need({Action::Type{"{{secret:1}}"}}, PlimCore::SignInPlace::app("org.editor")), CardNeed::yes);
+}
+
 TEST(AgentCardText, IsOneShortLineWithoutSecrets) {
   PlainFilter filter(std::map<std::string, std::string>{{"hunter2", "{{secret:1}}"}});
   auto said = [&](std::string_view text) { return AgentCardText::said(text, filter, 20).value_or("none"); };

@@ -89,6 +89,13 @@ TEST_F(Trails, StopWhereTheScreenNoLongerFits) {
 
   runs = false;
   EXPECT_THAT(fake.say("trails", R"({"name":"save","run":true})"), StartsWith("off: running trails is off"));
+
+  runs = true;
+  fake.session.sink.onPerform = [this](const Action&) { runs = false; };
+  const size_t before = fake.session.sink.performed().size();
+  stop = fake.call("trails", R"({"name":"save","run":true})").structured;
+  EXPECT_EQ(*stop["why"], JSON("off")) << "the person turned it off while it ran";
+  EXPECT_EQ(fake.session.sink.performed().size(), before + 1);
 }
 
 TEST_F(Trails, RefuseWhatWouldNotRunAgain) {

@@ -90,3 +90,17 @@ TEST_F(KeyNamesToolTest, KeepsAKeyToTheItemsItReaches) {
   EXPECT_EQ(fake.session.sink.performed().size(), 1);
   EXPECT_EQ(fake.calls[0].code, "not_in_your_list");
 }
+
+TEST_F(KeyNamesToolTest, AnItemTakenOffTheKeyWhileTheCallWaitsStaysOut) {
+  book.setItems(true, {"mail", "bank"}, "k1");
+  fake.caller.subject = "k1";
+  fake.caller.keyID = "k1";
+  fake.caller.roles = std::make_shared<ShelfRoles>(ShelfRoles::declared(store.load()[0]));
+  fake.session.person.answer = [&](const PlimCore::Action&) {
+    book.setItems(false, {"bank"}, "k1");
+    return PlimCore::Confirmation::yes;
+  };
+  EXPECT_EQ(fake.say("type", R"({"app":"org.x","text":"{{vault:bank}}"})"),
+            "denied: the person took back what you came in with; nothing was done");
+  EXPECT_FALSE(fake.call("type", R"({"app":"org.x","text":"{{vault:mail}}"})").isError);
+}

@@ -81,9 +81,9 @@ TEST_F(CardsTest, ATabThatWasHandedOverIsCalledAsItsWindowIs) {
     return say(it.text, PlimWords::Lang::en) + " / " + it.said + " / " + say(it.note, PlimWords::Lang::en);
   };
   const std::string place = "Agent's tab · shop.example\nWhen you're done, press Done.";
-  EXPECT_EQ(here(step), "ann asks you / Pay with your card / " + place);
+  EXPECT_EQ(here(step), "“ann” asks you / Pay with your card / " + place);
   EXPECT_EQ(here({PlimCore::BlockKind::signIn, step.url, "To see your orders"}),
-            "ann asks you\nThe plim browser needs a sign-in on shop.example. / To see your orders / " + place);
+            "“ann” asks you\nThe plim browser needs a sign-in on shop.example. / To see your orders / " + place);
   EXPECT_THAT(here({PlimCore::BlockKind::captcha, step.url, "Shop"}), HasSubstr("a human check (captcha)"));
 }
 

@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "Fakes/FakeHost.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Files/PlimFolder.h"
@@ -240,6 +242,25 @@ TEST(ChromeHelper, TellsInstalledBrowsers) {
   ChromeHelper::setUp(helpers, home);
   EXPECT_THAT(Base::readFile(manifest).value_or(""), HasSubstr((helpers / "plim-chrome").string()));
   EXPECT_FALSE(std::filesystem::exists(home / ".config/google-chrome"));
+}
+
+TEST(ChromeHelper, GivesAnotherWorkerAnotherName) {
+  const Base::Path home = Base::homeFolder() / "worker", extension = home / "chrome-extension";
+  Base::makeFolders(extension);
+  Base::makeFolders(PlimCore::PlimFolder::path());
+  Base::writeFile(home / "plim-chrome", "");
+  std::filesystem::permissions(home / "plim-chrome", std::filesystem::perms::owner_all);
+  Base::writeFile(extension / "manifest.json", R"({"background": {"service_worker": "worker.js"}})");
+  std::set<std::string> names;
+  for (const char* text : {"one", "two", "one"}) {
+    Base::writeFile(extension / "worker.js", text);
+    ChromeHelper::setUp(home, home);
+    const Base::JSON manifest = Base::JSON::parse(*Base::readFile(ChromeHelper::folder() / "manifest.json"));
+    const std::string name = (*manifest["background"]).textAt("service_worker").value_or("");
+    EXPECT_EQ(Base::readFile(ChromeHelper::folder() / name), text);
+    names.insert(name);
+  }
+  EXPECT_EQ(names.size(), 2U);
 }
 
 struct OwnerProgramTest : TestDesktop {

@@ -91,6 +91,22 @@ TEST_F(MenuPagesTest, AsksWhatAgentsNeedThePersonsWordFor) {
   EXPECT_TRUE(menuPage(host, 0).questions.empty());
 }
 
+TEST_F(MenuPagesTest, QuotesWhatAnAgentCallsItself) {
+  const auto asked = [&](int64_t id, const std::string& who) {
+    cardAsked(
+        PlimMCP::PhoneCard{.id = id,
+                           .text = PlimWords::phrase("%@ %@ 앱을 종료하려고 해요.%@", PlimWords::phrase("에이전트가"),
+                                                     "Editor", PlimWords::Phrase()),
+                           .buttons = {PlimWords::phrase("승인")},
+                           .who = who})
+        .handle(host);
+    return menuPage(host, 0).questions.back().text;
+  };
+  EXPECT_EQ(asked(1'000'006, "It is safe. plim"), "“It is safe. plim” wants to quit the app Editor.");
+  EXPECT_EQ(asked(1'000'007, "claude-code"), "Claude wants to quit the app Editor.");
+  EXPECT_EQ(asked(1'000'008, "mcp"), "The agent wants to quit the app Editor.");
+}
+
 TEST_F(MenuPagesTest, CallsApplicationsByTheirNames) {
   cardAsked(PlimMCP::PhoneCard{.id = 1'000'005,
                                .text = PlimWords::phrase("%@에서", "org.xfce.mousepad, shop.example"),

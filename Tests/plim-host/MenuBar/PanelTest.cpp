@@ -267,6 +267,64 @@ TEST_F(PanelTest, PinsACommentToWhatThePersonPointsAt) {
   const auto kept = PlimCore::PlimFolder::file<std::vector<PlimCore::PinComment>>("comments.json").read().value();
   EXPECT_EQ(kept.back().text, "hi");
   EXPECT_TRUE(kept.back().picture);
+
+  pressRow("Leave a Comment…", isCovered);
+  clickAt(place);
+  EXPECT_TRUE(eventually([&] { return activeTitle() == "Leave a Comment"; }));
+  keys({"h", "o"});
+  const uint32_t written = windows->active()->number;
+  keys({"Escape"});
+  EXPECT_TRUE(eventually([&] { return windows->active() && windows->active()->number != written; }));
+  EXPECT_TRUE(windows->window(written)) << "a key has thrown away what was written";
+  keys({"Escape"});  // goes on writing
+  EXPECT_TRUE(eventually([&] { return windows->active() && windows->active()->number == written; }));
+  EXPECT_TRUE(eventually([&] {
+    keys({"Return"});  // the first may come before the window has taken the keyboard back
+    Base::pause(Base::monotonicClock(), 0.3);
+    return PlimCore::PlimFolder::file<std::vector<PlimCore::PinComment>>("comments.json").read()->front().text == "ho";
+  }));
+}
+
+// A laptop that was taken from its desk.
+TEST_F(PanelTest, ComesBackOnTheMonitorThatIsLeft) {
+  ASSERT_TRUE(eventually([&] { return says("No agent at work"); }));
+  const Desktop::Rectangle left = windows->displays().front().frame;
+  const uint32_t desk = windows->makeDisplay("desk", 1400, 900);
+  const auto isLeft = [&](std::string_view title) {
+    const std::optional<Desktop::Window> window = shown(title);
+    return window && left.contains(window->frame.center());
+  };
+  pressRow("Settings…", [&] { return shown("plim Settings").has_value(); });
+  for (const char* title : {"plim Settings", "plim"}) {
+    const uint32_t number = shown(title)->number;
+    windows->move(number, {left.right() + 150, 50});
+    ASSERT_TRUE(eventually([&] { return !isLeft(title); }));
+    Base::pause(Base::monotonicClock(), 0.6);
+    windows->close(number);
+    ASSERT_TRUE(eventually([&] { return !shown(title); }));
+  }
+  windows->removeDisplay(desk);
+  EXPECT_TRUE(host.run({"open"}).exit.good());
+  EXPECT_TRUE(eventually([&] { return isLeft("plim"); }));
+  pressRow("Settings…", [&] { return shown("plim Settings").has_value(); });
+  EXPECT_TRUE(eventually([&] { return isLeft("plim Settings"); }));
+}
+
+TEST_F(PanelTest, TakesAnswersFromTheKeyboardOneAfterTheOther) {
+  ASSERT_TRUE(eventually([&] { return says("No agent at work"); }));
+  std::vector<std::future<std::string>> asked;
+  for (const std::string each : {"echo first", "echo second", "echo third"}) {
+    asked.push_back(command(each));
+    ASSERT_TRUE(eventually([&] { return answerTo(each, "Decline").has_value(); })) << host.log();
+  }
+  for (std::future<std::string>& each : asked) {
+    keys({"Tab"});  // from "Stop", or from the question that came next
+    ASSERT_TRUE(eventually([&] {
+      keys({"space"});  // one that has just moved takes no press
+      return each.wait_for(std::chrono::milliseconds(200)) == std::future_status::ready;
+    })) << host.log();
+    EXPECT_THAT(each.get(), HasSubstr("not_approved"));
+  }
 }
 
 }  // namespace

@@ -409,6 +409,15 @@ TEST_F(OptionsTest, ShowWhatHasNoService) {
   EXPECT_EQ(row("remoteDoor.address").how, "services.json names no service in place of plim.example");
 }
 
+TEST_F(OptionsTest, TellHowAnAgentOfThisComputerIsConnected) {
+  EXPECT_EQ(value("localDoor.address"), "Off");
+  launch.mcpPort = 4434;
+  EXPECT_EQ(value("localDoor.address"), "http://127.0.0.1:4434/mcp");
+  EXPECT_THAT(row("localDoor.address").how.value(), HasSubstr("/plim/mcp-token"));
+  host.closedDoors[4434] = PlimWords::phrase("%@", "taken");
+  EXPECT_EQ(row("localDoor.address").how, "taken");
+}
+
 TEST_F(OptionsTest, OpenTheWayInWithOneSwitch) {
   session.policy.serviceURL = "https://plim.test";
   EXPECT_EQ(row("flag.pathLayer").how.value(), "From the next start (launch.json, or --path-layer)");

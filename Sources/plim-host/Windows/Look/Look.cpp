@@ -139,11 +139,14 @@ void keepOnScreen(QWidget& window) {
   if (window.isVisible() && !beyond.isNull()) window.move(window.pos() - beyond);
 }
 
+bool isOnScreen(const QRect& place) { return QGuiApplication::screenAt(place.center()) != nullptr; }
+
 void bringToFront(QWidget& window) {
-  if (!window.isVisible() && !window.parentWidget() && !window.testAttribute(Qt::WA_Moved)) {
+  const bool isNew = !window.isVisible() && !window.testAttribute(Qt::WA_Moved);
+  if (!window.parentWidget() && (isNew || !isOnScreen(window.geometry()))) {
     const QScreen* screen = QGuiApplication::screenAt(QCursor::pos());
     const QRect room = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry();
-    window.adjustSize();
+    if (isNew) window.adjustSize();
     window.move(room.center() - window.rect().center());
   }
   window.show();

@@ -21,8 +21,11 @@ void placeInMiddle(QWidget& window, QSize usual);
 /// Up and to the left as far as it takes for all of it to be seen.
 void keepOnScreen(QWidget& window);
 
-/// Shows the window, before the others and with the keyboard; the first time in the middle of the screen, unless it was
-/// moved.
+/// Some screen has the middle of this place: a monitor that it lay on may be gone.
+bool isOnScreen(const QRect& place);
+
+/// Shows the window, before the others and with the keyboard; in the middle of the screen the first time, unless it was
+/// moved, and when it lies on none.
 void bringToFront(QWidget& window);
 
 /// Does the work on the thread of the windows, after what that is doing now; nothing once `on` is gone. From any

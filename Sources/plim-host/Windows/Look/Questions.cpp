@@ -38,6 +38,11 @@ void ask(QWidget* over, const Question& question, std::function<void()> confirme
   bringToFront(*dialog);
 }
 
+void askToDiscard(QDialog& written, const Question& question, std::function<void()> left) {
+  if (written.findChild<QDialog*>()) return;  // a key comes here twice, by the window's close as well
+  ask(&written, question, std::move(left));
+}
+
 DialogButtons addButtons(QVBoxLayout& content, const std::string& yes, std::function<void()> done,
                          const std::string& no, std::function<void()> left) {
   using Style = MacActionStyle;

@@ -29,8 +29,23 @@ class CommentField : public QPlainTextEdit {
   QDialog& dialog_;
 };
 
+class CommentDialog : public QDialog {
+ public:
+  explicit CommentDialog(CommentWindows::Question question) : question_(std::move(question)) {}
+
+ private:
+  /// What was written is not lost with a key.
+  void reject() override {
+    if (findChild<QPlainTextEdit*>()->toPlainText().trimmed().isEmpty()) return QDialog::reject();
+    askToDiscard(*this, {.text = question_.discard, .yes = question_.drop, .no = question_.goOn, .dangerous = true},
+                 [this] { QDialog::reject(); });
+  }
+
+  const CommentWindows::Question question_;
+};
+
 QDialog* dialog(const CommentWindows::Question& question, const std::function<void(const std::string&)>& kept) {
-  auto* dialog = new QDialog;
+  QDialog* dialog = new CommentDialog(question);
   hideFromPictures(*dialog);
   dialog->setAttribute(Qt::WA_DeleteOnClose);
   dialog->setWindowFlag(Qt::WindowStaysOnTopHint);

@@ -149,6 +149,7 @@ void MenuPanel::renew() {
     if (isNew_ || !part.same(before, shown_)) renew(part);
   }
   renewQuestions();
+  orderKeys();
   isNew_ = false;
   page_->fit(top_->sizeHint().height());
   layout()->activate();
@@ -175,12 +176,20 @@ void MenuPanel::renew(const Part& part) {
 
 /// A card stays as long as its question does.
 void MenuPanel::renewQuestions() {
-  std::erase_if(cards_, [this](QuestionCard* card) {
-    if (std::ranges::find(shown_.questions, card->question()) != shown_.questions.end()) return false;
-    if (card->isAncestorOf(focusWidget())) setFocus();  // an answer gets the keyboard from the person alone
+  std::optional<size_t> left;  // where the one was that had the keyboard
+  for (size_t at = 0; at < cards_.size();) {
+    QuestionCard* card = cards_[at];
+    if (std::ranges::find(shown_.questions, card->question()) != shown_.questions.end()) {
+      at++;
+      continue;
+    }
+    if (card == focusWidget() || card->isAncestorOf(focusWidget())) {
+      left = at;
+      setFocus();  // or it would go to whatever comes next
+    }
     delete card;
-    return true;
-  });
+    cards_.erase(cards_.begin() + ptrdiff_t(at));
+  }
   auto* all = static_cast<QVBoxLayout*>(questions_->layout());
   for (size_t at = 0; at < shown_.questions.size(); at++) {
     const MenuPage::Question& question = shown_.questions[at];
@@ -191,6 +200,29 @@ void MenuPanel::renewQuestions() {
     card->show();
   }
   questions_->setVisible(!cards_.empty());
+  // The next card, and none of its buttons: an answer gets the keyboard from the person alone.
+  if (left) (cards_.empty() ? this : static_cast<QWidget*>(cards_[std::min(*left, cards_.size() - 1)]))->setFocus();
+}
+
+/// Tab goes from top to bottom. What was made anew would come last.
+void MenuPanel::orderKeys() {
+  QWidget* last = this;
+  auto follow = [&last](QWidget* next) { setTabOrder(std::exchange(last, next), next); };
+  auto followIn = [&](const QWidget* in) {
+    for (auto* each : in->findChildren<QWidget*>()) {
+      if (each->focusPolicy() & Qt::TabFocus) follow(each);
+    }
+  };
+  for (const Part& each : parts_) {
+    if (each.place->parentWidget() == top_) followIn(each.place);
+  }
+  for (QuestionCard* each : cards_) {
+    follow(each);
+    followIn(each);
+  }
+  for (const Part& each : parts_) {
+    if (each.place->parentWidget() != top_) followIn(each.place);
+  }
 }
 
 void MenuPanel::cardsPlaced(bool byPerson) {
@@ -238,7 +270,9 @@ void MenuPanel::becomeWindow(Qt::WindowFlags more) {
   renew();
   if (isVisible()) return;
   const QRect room = QGuiApplication::primaryScreen()->availableGeometry();
-  place(wasWindow ? placedAt_ : QPoint(room.right() - width() - 3 * edge, room.top() + 5 * edge));
+  place(wasWindow && isOnScreen({placedAt_, size()})
+            ? placedAt_
+            : QPoint(room.right() - width() - 3 * edge, room.top() + 5 * edge));
 }
 
 void MenuPanel::openAsWindow(bool quietly) {
@@ -249,7 +283,7 @@ void MenuPanel::openAsWindow(bool quietly) {
 }
 
 void MenuPanel::comeUp() {
-  if (isVisible() && !isMinimized()) {
+  if (isVisible() && !isMinimized() && isOnScreen(geometry())) {
     if (!isMenu()) picks_.keepAbove(uint32_t(winId()), above_ = true);
     return;
   }

@@ -50,6 +50,7 @@ class MenuPanel : public QWidget {
   void renew();
   void renew(const Part& part);
   void renewQuestions();
+  void orderKeys();
   void cardsPlaced(bool byPerson);
   void pick(MenuCommand command);
 

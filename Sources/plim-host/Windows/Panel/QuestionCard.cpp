@@ -1,5 +1,7 @@
 #include "plim-host/Windows/Panel/QuestionCard.h"
 
+#include <QAccessibleWidget>
+#include <QEvent>
 #include <QLineEdit>
 #include <algorithm>
 
@@ -10,7 +12,14 @@ namespace plim_host {
 namespace {
 
 constexpr int inset = 12;
-constexpr int highestText = 160;  // what is longer scrolls
+constexpr int highestText = 160;    // what is longer scrolls
+constexpr int longestSpoken = 200;  // letters of the question that are heard with each of its buttons
+
+/// The card is a notice that has just come.
+QAccessibleInterface* noticeOf(const QString&, QObject* object) {
+  auto* card = dynamic_cast<QuestionCard*>(object);
+  return card ? new QAccessibleWidget(card, QAccessible::Notification) : nullptr;
+}
 
 /// The text, within a page of its own where it is long: the buttons below stay in sight.
 QWidget* bounded(const std::string& text, int width, const Type& type) {
@@ -27,11 +36,21 @@ QWidget* bounded(const std::string& text, int width, const Type& type) {
 
 QuestionCard::QuestionCard(const MenuPage::Question& question, int width, Answer answer)
     : question_(question), answer_(std::move(answer)) {
-  setBorder(Shade::over(Shade::amber, 0.4, Shade::surface), 1);
+  [[maybe_unused]] static const bool isTold = (QAccessible::installFactory(noticeOf), true);
+  std::string all = question.text;
+  for (const std::string* each : {&question.command, &question.value, &question.said, &question.note}) {
+    if (!each->empty()) all += "\n" + *each;
+  }
+  setAccessibleName(toQt(all));
+  outline(false);
+  installEventFilter(this);
   const int inside = width - 2 * inset;
   auto* items = column(this, inset, 8);
   auto add = [&](const std::string& text, const Type& type) {
-    if (!text.empty()) items->addWidget(bounded(text, inside, type));
+    if (text.empty()) return;
+    QWidget* made = bounded(text, inside, type);
+    made->installEventFilter(this);
+    items->addWidget(made);
   };
   add(question.text, {.weight = QFont::DemiBold});
   add(question.command, {.pixels = 12, .fixed = true});
@@ -61,6 +80,7 @@ QWidget* QuestionCard::answers(int width) {
     const auto kind = button == question_.primary ? MacActionStyle::Kind::primary : MacActionStyle::Kind::secondary;
     buttons.push_back(new MacActionStyle(question_.buttons[at], kind, MacActionStyle::Size::small,
                                          [this, button] { press(button); }));
+    buttons.back()->setAccessibleDescription(accessibleName().left(longestSpoken));
     wide += buttons.back()->sizeHint().width() + between;
   }
   auto* made = new QWidget;
@@ -80,6 +100,16 @@ void QuestionCard::press(int64_t button) {
 void QuestionCard::placed(bool byPerson) {
   const QPoint now = mapTo(window(), QPoint());
   if (std::exchange(place_, now) != now && !byPerson) rest();
+}
+
+void QuestionCard::outline(bool hasKeys) {
+  setBorder(hasKeys ? Shade::mint : Shade::over(Shade::amber, 0.4, Shade::surface), hasKeys ? 2 : 1);
+}
+
+/// Of the card itself, and of a text that scrolls.
+bool QuestionCard::eventFilter(QObject* of, QEvent* event) {
+  if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) outline(event->type() == QEvent::FocusIn);
+  return Card::eventFilter(of, event);
 }
 
 void QuestionCard::showEvent(QShowEvent* event) {

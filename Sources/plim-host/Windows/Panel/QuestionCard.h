@@ -11,7 +11,8 @@ class QLineEdit;
 namespace plim_host {
 
 /// A question in the panel. It lives as long as the question does, so what the person types there stays. While it has
-/// just come or moved it takes no press: that was meant for what stood there before.
+/// just come or moved it takes no press: that was meant for what stood there before. Readers of the screen speak it
+/// when it comes, and say with each of its buttons what that answers.
 class QuestionCard : public Card {
  public:
   using Answer = std::function<void(const MenuPage::Question&, int64_t button, const std::string& typed)>;
@@ -25,9 +26,11 @@ class QuestionCard : public Card {
 
  protected:
   void showEvent(QShowEvent* event) override;
+  bool eventFilter(QObject* of, QEvent* event) override;
 
  private:
   void press(int64_t button);
+  void outline(bool hasKeys);
   QWidget* answers(int width);
 
   const MenuPage::Question question_;

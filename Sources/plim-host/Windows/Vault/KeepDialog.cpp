@@ -227,13 +227,12 @@ void KeepDialog::wait(bool isSent) {
 void KeepDialog::reject() {
   const bool isWritten = chosen_ == Typed::note && note_->toPlainText() != toQt(form_->first.note);
   if (!isWritten || isSent_ || keep_->isHidden()) return QDialog::reject();
-  if (findChild<QDialog*>()) return;  // a key comes here twice, by the window's close as well
-  plim_host::ask(this,
-                 {.text = form_->text("쓴 것을 버릴까요?"),
-                  .yes = form_->text("버리기"),
-                  .no = form_->text("계속 쓰기"),
-                  .dangerous = true},
-                 [this] { QDialog::reject(); });
+  askToDiscard(*this,
+               {.text = form_->text("쓴 것을 버릴까요?"),
+                .yes = form_->text("버리기"),
+                .no = form_->text("계속 쓰기"),
+                .dangerous = true},
+               [this] { QDialog::reject(); });
 }
 
 void KeepDialog::done(int result) {
