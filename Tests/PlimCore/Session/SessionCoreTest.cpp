@@ -447,13 +447,13 @@ TEST(SessionCore, AsksBeforeItStartsAProgramThatAnAgentMayHaveWritten) {
   EXPECT_TRUE(cards.empty()) << "the person agreed for good";
 
   session.settings.shell = {};
-  session.person.answer = [&](const Action&) {
+  session.person.answer = [&](const Action& action) {
+    cards.push_back(action);
     session.sink.started = "sh -c 'rm -rf x'";
-    return Confirmation::yes;
+    return cards.size() > 1 ? Confirmation::no : Confirmation::yes;
   };
-  const size_t before = session.sink.performed().size();
-  EXPECT_FALSE(opened()) << "it is another one now";
-  EXPECT_EQ(session.sink.performed().size(), before);
+  EXPECT_FALSE(opened());
+  EXPECT_EQ(cards.back(), Action{Action::Shell{"sh -c 'rm -rf x'"}}) << "the yes was for another one";
 }
 
 TEST(SessionCore, ActsQuietlyWhileThePersonIsBusy) {
