@@ -79,13 +79,16 @@ target_include_directories(Fakes PRIVATE ${CMAKE_SOURCE_DIR}/Sources ${CMAKE_SOU
 target_compile_options(Fakes PRIVATE -O0 -U_FORTIFY_SOURCE)
 target_link_libraries(Fakes PRIVATE fmt::fmt)
 
+add_library(TestMain STATIC EXCLUDE_FROM_ALL Tests/Main.cpp)
+target_link_libraries(TestMain PRIVATE fmt::fmt GTest::gtest GTest::gmock)
+
 function(add_room_tests name)
   file(GLOB_RECURSE tests CONFIGURE_DEPENDS Tests/${name}/*.cpp)
   if(tests)
     units(tests ${name}Tests ${tests})
     add_executable(${name}Tests ${tests})
     target_include_directories(${name}Tests PRIVATE ${CMAKE_SOURCE_DIR}/Sources ${CMAKE_SOURCE_DIR}/Tests)
-    target_link_libraries(${name}Tests PRIVATE Base stdc++ Fakes ${ARGN} GTest::gtest GTest::gmock GTest::gtest_main)
+    target_link_libraries(${name}Tests PRIVATE Base stdc++ Fakes ${ARGN} TestMain GTest::gtest GTest::gmock)
     # Tests are compiled more often than they run.
     target_compile_options(${name}Tests PRIVATE -O0 -U_FORTIFY_SOURCE)
     set_target_properties(${name}Tests PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
@@ -97,8 +100,10 @@ function(add_room_tests name)
     else()
       add_dependencies(SmallTests ${name}Tests)
     endif()
-    add_test(NAME ${name} COMMAND ${WITHOUT_INPUT} ${CMAKE_SOURCE_DIR}/scripts/${place} $<TARGET_FILE:${name}Tests> --gtest_brief=1)
-    set_tests_properties(${name} PROPERTIES TIMEOUT 600 LABELS "${label}")
+    # The first to lose patience has the tests name the one that hangs.
+    add_test(NAME ${name} COMMAND ${WITHOUT_INPUT} timeout --foreground 600
+      ${CMAKE_SOURCE_DIR}/scripts/${place} $<TARGET_FILE:${name}Tests> --gtest_brief=1)
+    set_tests_properties(${name} PROPERTIES TIMEOUT 620 LABELS "${label}")
   endif()
   file(GLOB_RECURSE benchmarks CONFIGURE_DEPENDS Benchmarks/${name}/*.cpp)
   if(benchmarks)

@@ -45,7 +45,13 @@ std::optional<std::string_view> text(std::string_view key, Lang lang) {
   auto found = all.find(key);
   if (found == all.end()) found = all.find(Base::nfc(key));
   if (found == all.end()) return std::nullopt;
-  return lang == Lang::en ? found->second.english : found->second.korean;
+  switch (lang) {
+    case Lang::ko:
+      return found->second.korean;
+    case Lang::en:
+      return found->second.english;
+  }
+  return std::nullopt;
 }
 
 }  // namespace PlimWords::Words

@@ -102,6 +102,14 @@ TEST_F(KeyGuardTest, WhoGoesThereWritesThere) {
   EXPECT_THAT(keysOf(home), IsEmpty());
 }
 
+TEST_F(KeyGuardTest, AllGoesHomeToAnotherDesktop) {
+  X11::askManager(home.x(), home.number(), "_NET_WM_DESKTOP", {1, 2});
+  ASSERT_TRUE(eventually([&] { return !windows->window(home.number())->onScreen; }));
+  person.type({a, s, d});
+  EXPECT_TRUE(hasKeys(home, {a, s, d}));
+  windows->raise(other.number());
+}
+
 /// Whatever becomes of the program that holds up the keys.
 TEST_F(KeyGuardTest, NobodyIsLeftWithoutAKeyboard) {
   std::ifstream children("/proc/self/task/" + std::to_string(getpid()) + "/children");

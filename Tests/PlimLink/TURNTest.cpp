@@ -26,6 +26,7 @@ TEST(TURN, SealsAndMarksMessages) {
   EXPECT_EQ(read.integrityAt, sealed.size() - 8 - 24);
   EXPECT_TRUE(TURN::verify(sealed, *read.integrityAt, "key"));
   EXPECT_FALSE(TURN::verify(sealed, *read.integrityAt, "other"));
+  EXPECT_FALSE(TURN::verify(sealed.substr(0, sealed.size() - 9), *read.integrityAt, "key")) << "a part of the seal";
   for (size_t at = 0; at < plain.size(); at++) {
     if (at == 28 || at == 29) continue;  // the mark's own type: another one is no mark
     std::string changed = plain;

@@ -74,6 +74,11 @@ TEST(TrailRows, AnElementIsFoundInItsRowWhereverThatIsByThen) {
   }
 }
 
+TEST(TrailRows, TheLastOfAPlainListIsFoundToo) {
+  const TrailNode root = part("AXWindow", "Team", "", {part("AXRow", "Ann"), part("AXRow", "Ben")});
+  EXPECT_THAT(TrailRows::find(TrailWalk(root), {"AXRow", {"Ben"}}), ElementsAre(2));
+}
+
 TEST(TrailRows, AreToldByTheWordsThatOnlyTheyHave) {
   struct Case {
     std::vector<std::string> names;

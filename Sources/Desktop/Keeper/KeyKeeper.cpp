@@ -10,6 +10,7 @@
 #include "Desktop/Windows/WindowActs.h"
 #include "Desktop/X11/Clients.h"
 #include "Desktop/X11/Devices.h"
+#include "Desktop/X11/Properties.h"
 
 namespace Desktop {
 namespace {
@@ -77,8 +78,27 @@ class Keeper {
 
   /// It goes on to the window that has the keyboard by then.
   void take(const xcb_input_key_press_event_t& key) {
-    if (!devices_.isForPrograms(key.sourceid) && !isModifier(key.detail)) bringHome();
+    const bool isTheirs = window_ && !devices_.isForPrograms(key.sourceid) && !isModifier(key.detail);
+    const std::optional<uint32_t> desktop = isTheirs ? desktopToLeave() : std::nullopt;
+    const xcb_window_t window = window_;
+    // A window that goes out of sight lets go of what is caught there, and this key would be lost.
+    if (desktop) putOn(window, onAll);
+    if (isTheirs) bringHome();
     xcb_input_xi_allow_events(x_, XCB_CURRENT_TIME, key.deviceid, XCB_INPUT_EVENT_MODE_REPLAY_DEVICE, 0, XCB_NONE);
+    x_.synchronise();
+    if (desktop) putOn(window, *desktop);
+  }
+
+  /// That of the window; missing when the person's own shows together with it.
+  std::optional<uint32_t> desktopToLeave() {
+    const auto desktopOf = [&](xcb_window_t each) { return X11::Property(x_, each, "_NET_WM_DESKTOP").number(); };
+    const std::optional<uint32_t> its = desktopOf(window_), theirs = desktopOf(home_);
+    return its == theirs || its == onAll || theirs == onAll ? std::nullopt : its;
+  }
+
+  void putOn(xcb_window_t window, uint32_t desktop) {
+    constexpr uint32_t fromPager = 2;
+    X11::askManager(x_, window, "_NET_WM_DESKTOP", {desktop, fromPager});
     x_.synchronise();
   }
 
@@ -104,19 +124,21 @@ class Keeper {
   }
 
   void bringHome() {
-    if (!window_) return;
     forget();
     if (raiseWindow(home_) == Code::gone) return;
-    // The manager calls it active a moment before it has the keyboard.
-    const auto isAway = [&] {
+    // The manager calls it active a moment before it has the keyboard, which nobody may have while desktops change.
+    const auto isThere = [&] {
       const auto now = X11_ASK(x_, get_input_focus);
       if (!now || now->focus <= XCB_INPUT_FOCUS_POINTER_ROOT) return false;
-      return X11::outermost(x_, {now->focus}).front() != frame_;
+      const std::vector<xcb_window_t> frames = X11::outermost(x_, {now->focus, X11::activeWindow(x_).value_or(home_)});
+      return frames[0] == frames[1] && frames[0] != frame_;
     };
-    if (!Base::within(0.5, 0.002, isAway)) {
+    if (!Base::within(0.5, 0.002, isThere)) {
       xcb_set_input_focus(x_, XCB_INPUT_FOCUS_PARENT, home_, XCB_CURRENT_TIME);
     }
   }
+
+  static constexpr uint32_t onAll = 0xffffffff;
 
   X11::Connection& x_;
   const int orders_;

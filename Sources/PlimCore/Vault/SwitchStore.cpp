@@ -23,8 +23,12 @@ BASE_FIELDS(LeftItem) {
 /// Brings the items of one place into another.
 class SwitchStore::Bringing {
  public:
-  Bringing(SwitchStore& vault, const Place& from, const Place& to, SecretStore* earlier)
-      : vault_(vault), from_(from), to_(to), source_(earlier ? *earlier : *from.store), isEarlier_(earlier) {}
+  Bringing(SwitchStore& vault, const Place& from, const Place& to, const Copy* copy)
+      : vault_(vault),
+        from_(from),
+        to_(to),
+        source_(copy ? copy->items : *from.store),
+        isEarlier_(copy && copy->isEarlier) {}
 
   void all() { bring({}); }
   /// Does once more what was written after `all` had read it.
@@ -36,7 +40,10 @@ class SwitchStore::Bringing {
     Base::Monitor::Hold hold(vault_.noting_);
     std::map<std::string, MoveNotes::Left> places = notes().load();
     MoveNotes::Left left;
-    for (const auto& [name, its] : mine_) left[name] = {{notes().digest(its)}};
+    for (const auto& [name, its] : mine_) {
+      // An earlier state is no copy: its names stay as they are.
+      if (!isEarlier_ || !beside_.contains(name)) left[name] = {{notes().digest(its)}};
+    }
     places[from_.id] = std::move(left);
     notes().save(places);
   }
@@ -154,6 +161,7 @@ class SwitchStore::Bringing {
   /// Under another name, as the new place holds something else under its own.
   void keepBeside(const StoredItem& mine, const Items& all) {
     const std::string& name = mine.item.name;
+    beside_.insert(name);
     StoredItem renamed = mine;
     for (int number = 2; all.contains(renamed.item.name) || mine_.contains(renamed.item.name); number++) {
       renamed.item.name = name + "-" + std::to_string(number);
@@ -198,7 +206,8 @@ class SwitchStore::Bringing {
   Items mine_;  // all of the old place
   struct {
     std::set<std::string> brought, merged, renamed, again;
-  } did_;  // by names
+  } did_;                         // by names
+  std::set<std::string> beside_;  // those whose name is another item's in the new place
   MoveNotes::Left left_;
   std::vector<StoredItem> keeping_;      // the next to write
   std::vector<std::string> forgetting_;  // the next to remove
@@ -241,7 +250,7 @@ void SwitchStore::writeInto(const Selection& selection, const std::function<void
 }
 
 SwitchStore::Moved SwitchStore::move(std::string_view id, bool copying, const std::function<void()>& note,
-                                     SecretStore* earlier) {
+                                     const Copy* copy) {
   const auto found = std::ranges::find(places_, id, &Place::id);
   if (found == places_.end()) return {};
   const auto next = static_cast<size_t>(found - places_.begin());
@@ -259,11 +268,11 @@ SwitchStore::Moved SwitchStore::move(std::string_view id, bool copying, const st
     std::unique_lock(writes_).unlock();  // what was being written when the move began is there by now
     goOn();
     if (!copying) found->store->items();  // a place that does not answer is no place to go to
-    Bringing bringing(*this, *from, *found, earlier);
+    Bringing bringing(*this, *from, *found, copy);
     if (copying) bringing.all();
     std::unique_lock alone(writes_);
     if (copying) {
-      if (!earlier) bringing.again(written());
+      if (!copy) bringing.again(written());
       bringing.leave();
     }
     goOn();

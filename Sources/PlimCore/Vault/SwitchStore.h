@@ -68,12 +68,16 @@ class SwitchStore : public SecretStore {
   /// The same for a step that writes.
   void writeInto(const Selection& selection, const std::function<void(const Place&)>& step) const;
 
+  /// Items of the vault as it was, in place of those that it cannot show.
+  struct Copy {
+    SecretStore& items;
+    bool isEarlier = false;  ///< the new place's own counts as newer
+  };
   /// Goes to another place. With `copying` the items come along: they replace what an earlier move left there and
   /// nobody changed since, and are merged with what the new place holds of its own. `note` writes the new place down,
-  /// before anything can be kept there. The items come from `earlier`, if given: an earlier state of the vault, against
-  /// which the new place's own counts as newer. What fails or is stopped leaves the vault where it was. Nothing happens
-  /// for an unknown id.
-  Moved move(std::string_view id, bool copying, const std::function<void()>& note = {}, SecretStore* earlier = nullptr);
+  /// before anything can be kept there. The items come from `copy`, if given. What fails or is stopped leaves the vault
+  /// where it was. Nothing happens for an unknown id.
+  Moved move(std::string_view id, bool copying, const std::function<void()>& note = {}, const Copy* copy = nullptr);
 
   /// Called after each write that went well; returns at once. Set before other threads write.
   void onWrite(std::function<void()> call) { wrote_ = std::move(call); }

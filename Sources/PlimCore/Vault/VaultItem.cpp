@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Base/ByKind.h"
 #include "Base/Text/Text.h"
 
 namespace PlimCore {
@@ -78,10 +79,12 @@ VaultKind kindOf(const Plainly& plainly, const Base::JSON& json, const Base::JSO
 }  // namespace
 
 std::string VaultKind::word() const {
-  if (const Unknown* unknown = std::get_if<Unknown>(&value)) return unknown->word;
-  if (login()) return "login";
-  if (passkey()) return "passkey";
-  return isNote() ? "note" : "value";
+  // The other places of a new kind stand in docs/code.md.
+  return std::visit(
+      Base::ByKind{[](const Value&) { return std::string("value"); }, [](const Login&) { return std::string("login"); },
+                   [](const Passkey&) { return std::string("passkey"); },
+                   [](const Note&) { return std::string("note"); }, [](const Unknown& it) { return it.word; }},
+      value);
 }
 
 bool lets(VaultAgents agents, AgentDoor door) {

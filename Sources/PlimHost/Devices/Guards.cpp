@@ -92,11 +92,15 @@ Level vaultLock() {
   return {idle, std::to_string(idle)};
 }
 
+// These let agents do no more: browser.ads, flag.port, flag.mcpPort, flag.mapPort, flag.rendezvous, flag.pathLayer,
+// flag.relayOnly, flag.menuBar, update.mode. And agents.trust sets others, which stand here.
+
 TrailsFile::Settings trails() { return {TrailsFile::load()}; }
 
 const std::vector<Guard>& guards() {
   using PlimCore::ApprovalSettings, PlimCore::AutoApproval, PlimCore::BrowserSettings, PlimCore::DialogRule,
-      PlimCore::DownloadRule, PlimCore::SecretLevel, PlimCore::SecretRulesFile, PlimCore::ShellMode;
+      PlimCore::DownloadRule, PlimCore::RevealMode, PlimCore::SecretLevel, PlimCore::SecretRulesFile,
+      PlimCore::ShellMode;
   const std::vector<ShellMode> modes = {ShellMode::off, ShellMode::list, ShellMode::ask, ShellMode::all};
   static const std::vector<Guard> all = {
       field("shell.remote", phrase("원격 에이전트의 셸 명령"), ShellFile::load, ShellFile::file, &ShellSettings::remote,
@@ -118,6 +122,9 @@ const std::vector<Guard>& guards() {
        [](const Loosened& guard) {
          SecretsFile::change([&](SecretRulesFile& rules) { rules.level = SecretLevel(guard.was); });
        }},
+      {"secrets.reveal", phrase("가린 값 보여 달라는 요청"),
+       [] { return Level{SecretsFile::rules().reveal.value_or(RevealMode::ask) == RevealMode::ask}; },
+       [](const Loosened&) { SecretsFile::change([](SecretRulesFile& rules) { rules.reveal = RevealMode::off; }); }},
       {"vaultLockIdle", phrase("자동 잠금"), vaultLock,
        [](const Loosened& guard) { VaultFile::write("lock", guard.text.value_or("")); }},
       {"flag.mcpRelay", phrase("AI가 밖에서 들어오기"),

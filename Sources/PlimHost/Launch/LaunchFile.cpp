@@ -149,12 +149,24 @@ std::map<std::string, Saved> all() {
 std::map<std::string, std::string> texts() { return kept<std::string>(); }
 std::map<std::string, bool> switches() { return kept<bool>(); }
 
+/// Starts without a saved value that cannot be used.
+static void leaveOut(LaunchSetting setting, PlimCore::ResolvedSetting& value, std::string_view why) {
+  const std::string_view standard = standardOf(setting);
+  fmt::print("launch: {} {} in launch.json is left out: {}; {} is used\n", Base::textOf(setting), inQuotes(value.text),
+             why, standard);
+  value = {std::string(standard), false};
+}
+
 Settings resolveSettings(const std::vector<std::string>& arguments) {
   tellStrange();
   std::map<std::string, std::string> saved = texts();
   Settings resolved;
   for (const auto& [setting, key] : textsOf(LaunchSetting())) {
     PlimCore::ResolvedSetting value = PlimCore::resolve(setting, arguments, saved);
+    const bool isPort = setting != LaunchSetting::agentApps;  // no list of applications would mean all of them
+    if (isPort && !value.byFlag && !PlimCore::portOf(value.text)) {
+      leaveOut(setting, value, PlimCore::problem(setting, value.text, Lang::en).value());
+    }
     if (value.text != standardOf(setting)) {
       std::string source = value.byFlag ? "--" + std::string(flagOf(setting)) : "launch.json";
       fmt::print("launch: {} {} ({})\n", key, inQuotes(value.text), source);
@@ -164,11 +176,7 @@ Settings resolveSettings(const std::vector<std::string>& arguments) {
   auto clash = clashIn([&](LaunchSetting setting) { return resolved[setting].text; });
   for (LaunchSetting setting : clash ? clash->settings : std::vector<LaunchSetting>()) {
     PlimCore::ResolvedSetting& value = resolved[setting];
-    std::string_view standard = standardOf(setting);
-    if (value.byFlag || value.text == standard) continue;
-    fmt::print("launch: {} {} in launch.json is left out: {}; {} is used\n", Base::textOf(setting),
-               inQuotes(value.text), PlimWords::say(clash->why, Lang::en), standard);
-    value = {std::string(standard), false};
+    if (!value.byFlag && value.text != standardOf(setting)) leaveOut(setting, value, say(clash->why, Lang::en));
   }
   // What is left comes from flags alone. Without this the second door would only find its port taken.
   clash = clashIn([&](LaunchSetting setting) { return resolved[setting].text; });

@@ -31,6 +31,10 @@ VaultSnapshot VaultSnapshot::of(PlimCore::SecretStore& store, PlimVault::E2EStor
   snapshot.here = tried([&] { return shared->here(); });
   snapshot.seats = tried([&] { return shared->seats(); });
   snapshot.doubt = shared->doubt();
+  if (snapshot.names.failed()) {
+    const auto copy = tried([&] { return shared->copy(); });
+    if (copy.read() && *copy.read()) snapshot.copied = (*copy.read())->items->items().size();
+  }
   return snapshot;
 }
 

@@ -42,6 +42,8 @@ struct VaultSnapshot {
   std::optional<VaultRead<PlimVault::E2EStore::Here>> here;
   std::optional<VaultRead<std::vector<PlimVault::E2EStore::Seat>>> seats;
   std::optional<PlimVault::VaultDoubt::About> doubt;  ///< what the person has to say something about
+  /// With how many items they can go on while it cannot be read.
+  size_t copied = 0;
 
   /// Waits for the stores; what fails is in it.
   static VaultSnapshot of(PlimCore::SecretStore& store, PlimVault::E2EStore* shared);

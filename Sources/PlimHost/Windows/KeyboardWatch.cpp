@@ -9,6 +9,7 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Windows/OwnProgram.h"
+#include "System/Processes/Age.h"
 #include "System/Processes/Programs.h"
 
 namespace plim_host {
@@ -26,6 +27,8 @@ constexpr double afterCommand = 3;
 constexpr double atOnce = 0.5;
 /// How long a program may take that the person has started.
 constexpr double starting = 3;
+/// How soon after a click or Return the program runs that it starts, however long its window takes.
+constexpr double launching = 1;
 
 }  // namespace
 
@@ -40,8 +43,8 @@ void KeyboardWatch::personDid(HandUse what, double at) {
     worksAt(at);
     last_ = what;
     if (what != HandUse::writes) lastStart_ = at;
-    const bool isShortcut = std::exchange(isKey_, false) && what == HandUse::picks;
-    if (isDeciding_ || (kept_ && isShortcut)) return;
+    const std::optional<uint32_t> picked = std::exchange(picked_, std::nullopt);
+    if (isDeciding_ || (kept_ && what == HandUse::picks && picked && picked != kept_->window)) return;
     if (!kept_) return goesTo(active_);
     kept = kept_;
     isDeciding_ = true;
@@ -51,10 +54,16 @@ void KeyboardWatch::personDid(HandUse what, double at) {
 
 void KeyboardWatch::presses(const Desktop::PersonInput::Touch& touch) {
   using Kind = Desktop::PersonInput::Kind;
+  const auto isKept = [&] {
+    Base::Monitor::Hold hold(monitor_);
+    return kept_.has_value();
+  };
+  // A menu closes as soon as something of it is picked.
+  const uint32_t picked = touch.kind == Kind::button && isKept() ? underPointer() : 0;
   Base::Monitor::Hold hold(monitor_);
   if (touch.writes) pointer_ = touch.pointer;
   if (touch.kind == Kind::holds) worksAt(clock_.now());  // a list of windows shows until Alt is let go
-  isKey_ = touch.kind == Kind::key;
+  picked_ = touch.isPress() ? std::optional(picked) : std::nullopt;
 }
 
 void KeyboardWatch::worksAt(double at) {
@@ -145,9 +154,7 @@ void KeyboardWatch::keepOut(Change change, double since) {
 void KeyboardWatch::settle(const Change& kept, HandUse what) {
   bool goes = false;
   if (what == HandUse::picks) {
-    const std::optional<Desktop::Window> its = services_.windows.window(kept.window);
-    const std::optional<Desktop::Point> pointer = services_.input.pointer();
-    goes = its && pointer && its->frame.contains(*pointer);
+    goes = underPointer() == kept.window;
   } else {
     goes = !bringBack(kept);
   }
@@ -204,15 +211,23 @@ bool KeyboardWatch::bringBack(const Change& change) {
   return restore(change.home);
 }
 
+/// Whether a program that runs since then is likely to be what the person opened last.
+bool KeyboardWatch::isStartedByPerson(double since) const {
+  constexpr double tick = 0.02;
+  Base::Monitor::Hold hold(monitor_);
+  return since > lastStart_ - tick && since < lastStart_ + launching;
+}
+
 /// The application of a process, when an agent may have had a hand in what it shows.
 std::optional<std::string> KeyboardWatch::agentsApp(pid_t pid) const {
   const std::optional<Desktop::App> app = services_.apps.ofPid(pid);
   const std::string id = app ? app->id : "pid " + std::to_string(pid);
   const double now = clock_.now();
+  const bool isPersons = isStartedByPerson(now - System::ageOf(pid));
   auto hadOne = [&](const std::string& each) {
     Base::Monitor::Hold hold(monitor_);
     const auto found = agents_.find(each);
-    return now < command_ + afterCommand || (found != agents_.end() && now < found->second + late);
+    return (now < command_ + afterCommand && !isPersons) || (found != agents_.end() && now < found->second + late);
   };
   if (hadOne(id) || System::isInAgentShell(pid)) return id;
   // What a program starts, as for its help.
@@ -221,6 +236,15 @@ std::optional<std::string> KeyboardWatch::agentsApp(pid_t pid) const {
     return starter && hadOne(starter->id);
   });
   return isStarted ? std::optional(id) : std::nullopt;
+}
+
+/// The window, menu or panel that a click there goes to; 0 for none.
+uint32_t KeyboardWatch::underPointer() const {
+  const std::optional<Desktop::Point> pointer = services_.input.pointer();
+  for (const Desktop::Window& each : services_.windows.windows(true)) {
+    if (pointer && each.frame.contains(*pointer)) return each.number;
+  }
+  return 0;
 }
 
 /// Where the keyboard follows the pointer, moving it there is a choice.

@@ -78,7 +78,9 @@ class KeyboardWatch {
   void guardKeys();
   void worksAt(double at) HOLDING(monitor_);
   void goesTo(uint32_t window) HOLDING(monitor_);
+  bool isStartedByPerson(double since) const;
   std::optional<std::string> agentsApp(pid_t pid) const;
+  uint32_t underPointer() const;
   bool hasMovedInto(const Desktop::Rectangle& frame) const;
   bool restore(uint32_t window);
 
@@ -91,7 +93,7 @@ class KeyboardWatch {
   uint32_t home_ GUARDED_BY(monitor_) = 0;                   ///< where the person worked last
   std::map<uint32_t, double> touched_ GUARDED_BY(monitor_);  ///< by window
   PlimCore::HandUse last_ GUARDED_BY(monitor_) = PlimCore::HandUse::picks;
-  bool isKey_ GUARDED_BY(monitor_) = false;  ///< what they press now
+  std::optional<uint32_t> picked_ GUARDED_BY(monitor_);  ///< what lies where they press now; 0 for a key
   double lastAt_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;
   double lastMove_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;
   double lastStart_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;  ///< of what may bring up a window

@@ -32,29 +32,22 @@ ToolResult listFiles(CoreRunner& runner, const Call&) {
   return ToolResult::failure("failed", "this door makes no file links; files are for remote agents");
 }
 
-/// Every tool that is no action, with the operations into which calls are folded.
+/// Every tool that is no action and does not only look at the desktop, with the operations into which calls are folded.
 constexpr Tool tools[] = {
     {"answer_comment", answerComment},
     {"batch", batch},
     {"chrome_tab", chromeTab},
     {"comments", listComments},
     {"files", listFiles},
-    {"find", observe},
     {"hand_over", handOver},
     {"keep_recipe", keepRecipe},
-    {"list_apps", observe},
-    {"observe", observe},
-    {"read_clipboard", observe},
-    {"read_menu", observe},
     {"recipes", listRecipes},
     {"report_need", reportNeed},
     {"reveal", reveal},
     {"run_trail", runTrail},
-    {"screenshot", observe},
     {"secrets", listSecrets},
     {"shell_job", shellJob},
     {"sign_in", signIn},
-    {"status", observe},
     {"tabs", browserTabs},
     {"trails", listTrails},
     {"vault_health", vaultHealth},
@@ -65,6 +58,7 @@ constexpr Tool tools[] = {
 
 ToolFunction toolFunction(std::string_view name) {
   if (ToolCatalog::action(name)) return runAction;
+  if (looks(name)) return observe;
   for (const Tool& tool : tools) {
     if (tool.name == name) return tool.run;
   }

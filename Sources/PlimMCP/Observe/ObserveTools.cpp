@@ -129,14 +129,18 @@ constexpr std::pair<std::string_view, ToolFunction> tools[] = {
     {"observe", [](CoreRunner& runner, const Call& call) { return outline(runner, call.arguments); }},
     {"find", find}};
 
+const auto* toolNamed(std::string_view name) {
+  return std::ranges::find(tools, name, &std::pair<std::string_view, ToolFunction>::first);
+}
+
 }  // namespace
+
+bool looks(std::string_view tool) { return toolNamed(tool) != std::end(tools); }
 
 ToolResult observe(CoreRunner& runner, const Call& call) {
   if (!runner.observer) throw ToolFailure("failed", "this host has no observer");
   if (std::optional<ToolResult> refused = browserReadRefused(runner, call.arguments)) return *refused;
-  auto tool = std::ranges::find(tools, call.tool, &std::pair<std::string_view, ToolFunction>::first);
-  if (tool == std::end(tools)) throw ToolFailure("failed", "no tool " + call.tool);
-  return tool->second(runner, call);
+  return toolNamed(call.tool)->second(runner, call);
 }
 
 }  // namespace PlimMCP

@@ -4,7 +4,10 @@
 
 namespace PlimMCP {
 
-/// The tools that only look: status, list_apps, read_clipboard, read_menu, screenshot, observe and find.
+/// Whether it is a tool that only looks at the desktop.
+bool looks(std::string_view tool);
+
+/// Runs one of these.
 ToolResult observe(CoreRunner& runner, const Call& call);
 
 }  // namespace PlimMCP

@@ -289,23 +289,17 @@ bool SignIn::ask(Base::Monitor::Hold& hold, const std::string& key, const Begun&
   const Card card{.asker = askerOf(ask.fields), .number = ask.number, .isQuiet = now() < quietUntil_ || isCrowded()};
   const double life = ask.until - now();
   const PlimCore::CardAsk asked = cardOf(ask.fields);
-  const std::optional<int64_t> id = hold.away([&]() -> std::optional<int64_t> {
+  const int64_t id = hold.away([&] {
     if (*place != noCard) services_.desk.withdraw(*place);
-    try {
-      return services_.desk
-          .ask(card, {.life = life,
-                      .waits = true,
-                      .ended = [this, key, asked](const auto& end) { signInEnded(key, asked, end); },
-                      .owner = this})
-          .id;
-    } catch (const PlimCore::CannotAsk&) {
-      return std::nullopt;
-    }
+    return services_.desk
+        .ask(card, {.life = life,
+                    .waits = true,
+                    .ended = [this, key, asked](const auto& end) { signInEnded(key, asked, end); },
+                    .owner = this})
+        .id;
   });
-  const auto still = asks_.find(key);
-  if (still != asks_.end()) still->second.card = id.value_or(noCard);
-  if (still != asks_.end() && !id) asks_.erase(still);
-  return id.has_value();
+  if (const auto still = asks_.find(key); still != asks_.end()) still->second.card = id;
+  return true;
 }
 
 /// Where one more card of a sign-in may go: `noCard` where there is room, else that of a browser that has gone, which
@@ -341,16 +335,12 @@ void SignIn::askForNumber(Base::Monitor::Hold& hold) {
   if (numberCard_ != noCard || now() < numberAfter_) return;
   numberCard_ = -1;  // it is being asked
   const int64_t id = hold.away([&] {
-    try {
-      return services_.desk
-          .ask(card, {.life = services_.policy.mcpSignInAskLife,
-                      .waits = true,
-                      .ended = [this](const auto& end) { numberEnded(end); },
-                      .owner = this})
-          .id;
-    } catch (const PlimCore::CannotAsk&) {
-      return noCard;
-    }
+    return services_.desk
+        .ask(card, {.life = services_.policy.mcpSignInAskLife,
+                    .waits = true,
+                    .ended = [this](const auto& end) { numberEnded(end); },
+                    .owner = this})
+        .id;
   });
   if (numberCard_ == -1) numberCard_ = id;
 }

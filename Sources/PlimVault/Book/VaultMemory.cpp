@@ -5,6 +5,7 @@
 
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
+#include "PlimCore/Vault/VaultValue.h"
 #include "System/Crypto/Digest.h"
 
 namespace PlimVault {
@@ -40,6 +41,13 @@ std::map<std::string, VaultMemory::Entry> entriesOf(const OpenedVault& vault) {
     entries[sealed.id] = {entry.name(), digestOf(sealed.box.bytes), digestOf(Base::toJSON(entry, inBox).encoded())};
   }
   return entries;
+}
+
+/// Whether the entry has the other one's password, note or value, be it as an earlier one.
+bool knows(const VaultEntry& entry, const VaultEntry& other) {
+  const PlimCore::VaultValue its = PlimCore::VaultValue::of(entry.value);
+  const std::string main = PlimCore::VaultValue::of(other.value).main;
+  return its.main == main || std::ranges::find(its.previous, main) != its.previous.end();
 }
 
 /// The server counts no more writes than before, and yet an entry is missing or another one.
@@ -114,6 +122,44 @@ VaultMemory VaultBook::accepting(const VaultMemory& memory, const OpenedVault& v
     if (!before.member(each.key) && !isIn(next.gone, each.key)) next.gone.push_back({each.key, each.name});
   }
   return next;
+}
+
+bool VaultBook::isRemembered(const OpenedVault& last, const VaultMemory& memory) {
+  return entriesOf(last) == memory.entries;
+}
+
+OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, const VaultMemory& memory,
+                                    const VaultSealer& sealer) {
+  const std::set<std::string> replaced(memory.replaced.begin(), memory.replaced.end());
+  VaultState& state = vault.state;
+  std::erase_if(state.entries, [&](const SealedEntry& each) { return replaced.contains(digestOf(each.box.bytes)); });
+  vault = open(std::move(state), std::move(vault.key), sealer);
+
+  std::set<std::string> names;
+  for (const VaultEntry& each : vault.entries) names.insert(each.name());
+  for (const VaultEntry& each : last.entries) names.insert(each.name());
+  for (size_t at = 0; at < last.entries.size(); at++) {
+    const SealedEntry& sealed = last.state.entries[at];
+    VaultEntry entry = last.entries[at];
+    const auto its = std::ranges::find(vault.state.entries, sealed.id, &SealedEntry::id);
+    const bool isThere = its != vault.state.entries.end();
+    if (isThere && knows(vault.entries[size_t(its - vault.state.entries.begin())], entry)) continue;
+    if (isThere || std::ranges::find(vault.entries, entry.name(), &VaultEntry::name) != vault.entries.end()) {
+      const std::string name = entry.name();
+      for (int number = 2; !names.insert(entry.item.name).second; number++) {
+        entry.item.name = name + "-" + std::to_string(number);
+      }
+      vault = open(keep(vault, {{entry.value, entry.item}}, entry.kept, sealer), std::move(vault.key), sealer);
+    } else if (last.key == vault.key) {  // the same box, so that the other devices know it
+      vault.state.entries.push_back(sealed);
+      vault.entries.push_back(std::move(entry));
+    } else {
+      vault.state.entries.push_back(
+          {sealed.id, vault.state.members.epoch, {sealer.seal(sealer.open(sealed.box.bytes, last.key), vault.key)}});
+      vault.entries.push_back(std::move(entry));
+    }
+  }
+  return vault;
 }
 
 VaultMemory VaultBook::leaving(VaultMemory memory) {

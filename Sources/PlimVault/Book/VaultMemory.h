@@ -46,6 +46,7 @@ struct VaultDoubt : PlimWords::SpokenError {
     std::vector<std::string> older;  ///< names of items that would be as they once were
     std::vector<std::string> lost;   ///< names of items that would be gone
     std::vector<VaultMemory::Member> members;
+    bool isKnown = false;  ///< this device still has the items as it saw them last, and brings them back
     bool operator==(const About&) const = default;
   };
 
@@ -66,6 +67,14 @@ VaultMemory remembering(VaultMemory memory, const OpenedVault& vault, const Vaul
 /// The same for an earlier state that the person takes. Members whom the device does not know count as taken out: the
 /// person is asked about them next.
 VaultMemory accepting(const VaultMemory& memory, const OpenedVault& vault, const VaultMembers& before);
+
+/// Whether `last` is the vault as the device saw it last.
+bool isRemembered(const OpenedVault& last, const VaultMemory& memory);
+
+/// A vault that went back to an earlier state, with what the device saw since. What others wrote to it after that
+/// stays; where that took the name of an item that comes back, both are there.
+OpenedVault bringingBack(const OpenedVault& last, OpenedVault vault, const VaultMemory& memory,
+                         const VaultSealer& sealer);
 
 /// What a device keeps of a vault that it left: nothing that tells of its items. All boxes that it saw are replaced, as
 /// the vault got a new key.

@@ -46,8 +46,10 @@ std::vector<std::string> newIn(const VaultMembers& list, const VaultMembers& see
   return names;
 }
 
-void copy(const OpenedVault& vault, PlimCore::SecretStore& into) {
-  for (const VaultEntry& each : vault.entries) into.keep(each.value, each.item);
+std::unique_ptr<PlimCore::SecretStore> copyOf(const OpenedVault& vault) {
+  auto store = std::make_unique<PlimCore::MemoryStore>();
+  for (const VaultEntry& each : vault.entries) store->keep(each.value, each.item);
+  return store;
 }
 
 PlimCore::SecretUnknown unknown(const std::string& name) {
@@ -96,7 +98,13 @@ std::optional<E2EStore::Shown> E2EStore::shown() {
       state->members == held->seen ? VaultKey{held->key.bytes} : VaultBook::key(state->members, sealer());
   OpenedVault vault = VaultBook::open(*std::move(state), key, sealer());
   std::optional<VaultDoubt::About> doubt = VaultBook::doubt(vault, memory, held->seen, ofList);
-  return Shown{std::move(vault), *held, std::move(memory), std::move(doubt)};
+  std::optional<OpenedVault> before;
+  if (doubt && doubt->kind == VaultDoubt::Kind::earlier) {
+    before = last();
+    if (before && !VaultBook::isRemembered(*before, memory)) before.reset();
+    doubt->isKnown = before.has_value();
+  }
+  return Shown{std::move(vault), *held, std::move(memory), std::move(doubt), std::move(before)};
 }
 
 E2EStore::Shown E2EStore::shown(const VaultDoubt::About& read) {
@@ -185,9 +193,18 @@ void E2EStore::accept(const VaultDoubt::About& read, const VaultDoubt::About& ab
   const VaultMembers list = now.vault.state.members;
   const VaultMemory memory = VaultBook::accepting(now.memory, now.vault, now.held.seen);
   const VaultHeld held{list.vault, list, {now.vault.key.raw}};
+  const VaultState shown = now.vault.state;
+  if (now.last) now.vault = VaultBook::bringingBack(*now.last, std::move(now.vault), now.memory, sealer());
   // The key changes with each member that goes: whoever went since then may know this one.
   std::optional<VaultState> next;
-  if (held.key != now.held.key) next = writeRenewed(std::move(now), list.members);
+  if (held.key != now.held.key) {
+    std::vector<VaultMember> members = list.members;
+    const auto isOut = [&](const VaultMember& each) { return !now.held.seen.member(each.key); };
+    if (now.last) std::erase_if(members, isOut);  // they would read what comes back
+    next = writeRenewed(std::move(now), std::move(members));
+  } else if (now.vault.state != shown) {
+    next = writeOnto(shown, std::move(now.vault.state));
+  }
   device().remember(list.vault, memory);
   device().save(held);
   if (next) wrote(*next);
@@ -203,8 +220,11 @@ void E2EStore::refuse(const VaultDoubt::About& read, const VaultDoubt::About& ab
 VaultState E2EStore::writeRenewed(Shown now, std::vector<VaultMember> members) {
   VaultMembers& list = now.vault.state.members;
   list.epoch = std::max(list.epoch, now.held.seen.epoch);  // so that the next one is new to every device
-  VaultState next = VaultBook::rekey(now.vault, std::move(members), sealer());
-  const VaultWrite write = server().write(next, now.vault.state.version, list.vault, sealer());
+  return writeOnto(now.vault.state, VaultBook::rekey(now.vault, std::move(members), sealer()));
+}
+
+VaultState E2EStore::writeOnto(const VaultState& shown, VaultState next) {
+  const VaultWrite write = server().write(next, shown.version, shown.members.vault, sealer());
   if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy, {}, "1");
   next.version = write.version;
   return next;
@@ -231,26 +251,35 @@ void E2EStore::letBack(const std::string& vault, const std::vector<VaultMemory::
   if (count > 0) device().remember(vault, memory);
 }
 
-std::unique_ptr<PlimCore::SecretStore> E2EStore::earlier() {
-  const Turn turn(*this);
-  auto store = std::make_unique<PlimCore::MemoryStore>();
-  if (const std::optional<Shown> now = shown()) copy(now->vault, *store);
-  copyLast(*store);
-  return store;
+std::optional<E2EStore::Copy> E2EStore::copy() {
+  try {
+    const Turn turn(*this);
+    std::optional<Shown> now = shown();
+    if (!now) return std::nullopt;
+    if (!now->last) {
+      return Copy{copyOf(now->vault), now->doubt && now->doubt->kind == VaultDoubt::Kind::earlier};
+    }
+    return Copy{copyOf(VaultBook::bringingBack(*now->last, std::move(now->vault), now->memory, sealer()))};
+  } catch (const VaultRefusal& refusal) {
+    if (refusal.kind == VaultRefusal::Kind::notAMember) return std::nullopt;
+  } catch (const std::exception&) {  // the server does not answer, or lost it
+  }
+  const Base::Monitor::Hold hold(monitor_);
+  const std::optional<OpenedVault> vault = last();
+  return vault ? std::optional(Copy{copyOf(*vault)}) : std::nullopt;
 }
 
 std::unique_ptr<PlimCore::SecretStore> E2EStore::lastSeen() {
-  Base::Monitor::Hold hold(monitor_);
-  auto store = std::make_unique<PlimCore::MemoryStore>();
-  copyLast(*store);
-  return store;
+  const Base::Monitor::Hold hold(monitor_);
+  const std::optional<OpenedVault> vault = last();
+  return vault ? copyOf(*vault) : std::make_unique<PlimCore::MemoryStore>();
 }
 
-void E2EStore::copyLast(PlimCore::SecretStore& into) {
+std::optional<OpenedVault> E2EStore::last() {
   std::optional<VaultState> state = device().load() ? device().lastState() : std::nullopt;
-  if (!state) return;
+  if (!state) return std::nullopt;
   const VaultKey key = VaultBook::key(state->members, sealer());
-  copy(VaultBook::open(*std::move(state), key, sealer()), into);
+  return VaultBook::open(*std::move(state), key, sealer());
 }
 
 /// Whether the server has the state, under whatever version.

@@ -94,13 +94,18 @@ class E2EStore : public PlimCore::SecretStore {
   // The person read what is doubted and spoke of it, or of some members that came back. Both throw VaultDoubt when by
   // now it is something else. After a strange list the vault gets a new key either way: others may have the old one.
 
-  /// It counts.
+  /// It counts. An earlier state does so with what this device saw since, as long as it knows that.
   void accept(const VaultDoubt::About& read, const VaultDoubt::About& about);
   /// These members go again.
   void refuse(const VaultDoubt::About& read, const VaultDoubt::About& about);
-  /// What an earlier state of the vault holds, without taking it, and what this device saw there since the person
-  /// logged in, which is newer.
-  std::unique_ptr<PlimCore::SecretStore> earlier();
+
+  /// The items with which this device can go on elsewhere.
+  struct Copy {
+    std::unique_ptr<PlimCore::SecretStore> items;
+    bool isEarlier = false;  ///< as the server shows them, which went back; else as this device saw them last
+  };
+  /// For a vault that cannot be read, or that is doubted. Missing where this device knows nothing of it, or is out.
+  std::optional<Copy> copy();
 
   // Getting in. The new device asks, and asks again whether it was answered; a member finds the ask and adds it.
 
@@ -161,19 +166,23 @@ class E2EStore : public PlimCore::SecretStore {
     VaultHeld held;  ///< before it was read
     VaultMemory memory;
     std::optional<VaultDoubt::About> doubt;
+    std::optional<OpenedVault> last;  ///< as this device saw it last, where it went back since
   };
   std::optional<Shown> shown() HOLDING(monitor_);
   /// The same; throws where the person has to say whether this is what they read of.
   Shown shown(const VaultDoubt::About& read) HOLDING(monitor_);
   std::optional<OpenedVault> opened() HOLDING(monitor_);
+  /// The vault as this device saw it last, for as long as it knows.
+  std::optional<OpenedVault> last() HOLDING(monitor_);
   /// From now on the vault is what this device saw.
   void take(const OpenedVault& vault, const VaultHeld& before, VaultMemory memory) HOLDING(monitor_);
   void keepState(const VaultState& state) HOLDING(monitor_);
   void tellOfNew(const VaultMembers& list, const VaultMembers& seen) HOLDING(monitor_);
   void wrote(const VaultState& next) HOLDING(monitor_);
-  void copyLast(PlimCore::SecretStore& into) HOLDING(monitor_);
   /// Gives the vault, as it is shown, a new key that these members alone get.
   VaultState writeRenewed(Shown now, std::vector<VaultMember> members) HOLDING(monitor_);
+  /// Brings the state to the server in the place of the one that is shown, and gives it with the server's count.
+  VaultState writeOnto(const VaultState& shown, VaultState next) HOLDING(monitor_);
   /// The vault without these members, under a new key.
   void putOut(Shown now, const std::vector<VaultMemory::Member>& members) HOLDING(monitor_);
   /// These may be members again.

@@ -43,6 +43,7 @@ static constexpr Row optionsRows[] = {
     {"꺼짐", "Off"},
     {"이 Mac의 plim는 그 옵션을 몰라요. Mac의 plim-host를 새 버전으로 다시 켜 주세요.",
      "plim on this Mac doesn't know that option. Start a newer plim-host on the Mac."},
+    {"지금은 여기에 없어요. 새 목록에서 다시 골라 주세요", "It isn't here now. Choose again in the new list"},
     {"'%@' 옵션은 Mac에서 바꿔요: %@", "'%@' is changed on the Mac: %@"},
     {"'%@' 옵션은 컴퓨터에서 바꿔요", "'%@' is changed on the computer"},
     {"'%@' 옵션은 plim-host를 다시 켤 때 바뀌어요", "'%@' changes when plim-host starts again"},

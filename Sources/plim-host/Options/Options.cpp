@@ -112,12 +112,16 @@ std::optional<Outcome> changed(Host& host, const ChangeOption& change, const std
   const Lang lang = languageOf(host, asker);
   const HostOptions options = hostOptions(host, lang);
   const std::string asked = logged(change, options) + " by " + who;
+  auto entry =
+      std::ranges::find_if(host.optionBook, [&](const HostOptionEntry& each) { return each.takes(change.id); });
   if (std::optional<std::string> refusal = options.refusal(change, lang)) {
+    // Another device removed it, or it is yet to be read.
+    if (!options.row(change.id) && entry != host.optionBook.end()) {
+      refusal = say(PlimWords::phrase("지금은 여기에 없어요. 새 목록에서 다시 골라 주세요"), lang);
+    }
     logLine(asked + ": not taken, " + *refusal);
     return Outcome{false, *std::move(refusal)};
   }
-  auto entry =
-      std::ranges::find_if(host.optionBook, [&](const HostOptionEntry& each) { return each.takes(change.id); });
   if (!options.accepts(change) || entry == host.optionBook.end() || !(entry->pick || entry->later || entry->laterFor)) {
     logLine(asked + ": nothing to do");
     if (const auto client = host.clients.find(asker.device.value_or(0)); asker.device && client != host.clients.end()) {

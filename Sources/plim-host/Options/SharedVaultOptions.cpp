@@ -286,6 +286,16 @@ HostOption earlierRow(const PlimVault::VaultDoubt::About& doubt, Lang lang) {
   HostOption row = stateRow("vaultDoubt", "plim 금고가 예전 상태로 돌아갔어요",
                             phrase("서버를 백업에서 되살렸거나, 누가 예전 값을 다시 보여 주는 거예요"), lang);
   row.waits = true;
+  if (doubt.isKnown) {
+    std::vector<std::string> names = doubt.older;
+    names.insert(names.end(), doubt.lost.begin(), doubt.lost.end());
+    row.action = RowChoice{"accept", "되돌려 놓기",
+                           phrase("서버에서 예전으로 돌아간 항목을 이 컴퓨터가 마지막으로 본 대로 되돌려 놓아요: %@",
+                                  namesOf(names, lang))}
+                     .in(lang);
+    row.action->confirm = say(phrase("서버의 금고를 이 컴퓨터가 마지막으로 본 상태로 되돌릴까요?"), lang);
+    return row;
+  }
   row.action =
       RowChoice{"accept", "예전 상태 쓰기",
                 phrase("예전 것으로 돌아가거나 다시 나타나는 항목: %@. 사라지는 항목: %@. 백업에서 되살린 적이 "

@@ -90,9 +90,9 @@ void tellOfBoth(const SwitchStore::Moved& moved) {
 }
 
 SwitchStore::Moved moved(SwitchStore& store, const std::string& to, bool copying, const std::string& who,
-                         PlimCore::SecretStore* earlier = nullptr) {
+                         const SwitchStore::Copy* copy = nullptr) {
   const SwitchStore::Moved moved = store.move(
-      to, copying, [&] { VaultFile::write("place", to); }, earlier);
+      to, copying, [&] { VaultFile::write("place", to); }, copy);
   logLine("vault: moved to " + to + " by " + who + ", " + std::to_string(moved.brought) + " copied");
   return moved;
 }
@@ -119,38 +119,47 @@ HostOptionEntry placeEntry() {
 
 // The way on.
 
-bool isWentBack(const Host& host) {
-  const auto& doubt = host.vaultShown.snapshot->doubt;
-  return host.vault.store->current().id == shared && doubt && doubt->kind == PlimVault::VaultDoubt::Kind::earlier;
-}
-
 /// Without a vault that can be read the person still gets to keep something: on this machine.
 std::vector<HostOption> elsewhereRows(const Host& host, Lang lang) {
   const PlimWords::Phrase* why = host.vaultShown.snapshot->names.failed();
-  if (!why || host.vault.store->current().id == here) return {};
+  const SwitchStore& store = *host.vault.store;
+  if (!why || store.current().id == here) return {};
   HostOption row = RowPlace{"vaultElsewhere", vault, "이 컴퓨터에서 이어 쓰기"}.row(
       lang, say(phrase("금고를 읽지 못해요: %@", *why), lang));
   row.change = HostOption::Change::elsewhere;
-  const bool withItems = isWentBack(host);
-  row.action =
-      RowChoice{withItems ? "items" : "empty", "이어 쓰기",
-                withItems ? "서버에 있는 예전 상태의 항목을 이 컴퓨터로 가져와, 금고를 여기에서 써요. 이 컴퓨터에 더 "
-                            "새 값이 있으면 그것이 남아요"
-                          : "이 컴퓨터에 있는 항목으로 금고를 써요. 지금 읽지 못하는 금고의 항목은 오지 않아요. 그 "
-                            "금고의 열쇠는 남으니, 다시 읽게 되면 금고 위치에서 돌아갈 수 있어요"}
-          .in(lang);
+  const auto& doubt = host.vaultShown.snapshot->doubt;
+  const size_t copied = store.current().id == shared ? host.vaultShown.snapshot->copied : 0;
+  const bool withItems = copied > 0;
+  const bool isEarlier = doubt && doubt->kind == PlimVault::VaultDoubt::Kind::earlier && !doubt->isKnown;
+  const PlimWords::Phrase known = phrase(
+      "이 컴퓨터가 마지막으로 본 항목 %@개를 가져와, 금고를 여기에서 써요. 컴퓨터를 다시 시작하면 더는 모를 수 "
+      "있어요. 그 금고를 다시 읽게 되면 금고 위치에서 돌아갈 수 있어요",
+      copied);
+  const PlimWords::Phrase earlier = phrase(
+      "서버에 있는 예전 상태의 항목을 이 컴퓨터로 가져와, 금고를 여기에서 써요. 이 컴퓨터에 더 새 값이 있으면 "
+      "그것이 남아요");
+  const PlimWords::Phrase none = phrase(
+      "이 컴퓨터에 있는 항목으로 금고를 써요. 지금 읽지 못하는 금고의 항목은 오지 않아요. 그 금고의 열쇠는 "
+      "남으니, 다시 읽게 되면 금고 위치에서 돌아갈 수 있어요");
+  row.action = RowChoice{withItems ? "items" : "empty", "이어 쓰기",
+                         !withItems  ? none
+                         : isEarlier ? earlier
+                                     : known}
+                   .in(lang);
   row.action->confirm = say(withItems ? phrase("금고를 이 컴퓨터로 옮겨 이어 쓸까요?")
                                       : phrase("지금 금고의 항목 없이 이 컴퓨터에서 이어 쓸까요?"),
                             lang);
   return {row};
 }
 
-/// With the items that the shared vault still shows, or without any.
+/// With the items of the shared vault, as far as they are known, or without any.
 void goElsewhere(SwitchStore& store, PlimVault::E2EStore* from, const std::string& who) {
   SwitchStore::Moved done;
   try {
-    const std::unique_ptr<PlimCore::SecretStore> earlier = from ? from->earlier() : nullptr;
-    done = moved(store, here, earlier != nullptr, who, earlier.get());
+    const std::optional<PlimVault::E2EStore::Copy> its = from ? from->copy() : std::nullopt;
+    if (from && !its) throw PlimVault::VaultRefusal(PlimVault::VaultRefusal::Kind::notAMember);
+    const auto copy = its ? std::optional(SwitchStore::Copy{*its->items, its->isEarlier}) : std::nullopt;
+    done = moved(store, here, copy.has_value(), who, copy ? &*copy : nullptr);
   } catch (const std::exception& error) {
     throw OptionRefused(phrase("옮기지 못해 그대로 두었어요: %@", whyOf(error)));
   }

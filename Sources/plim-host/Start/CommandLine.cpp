@@ -39,15 +39,13 @@ namespace {
 using PlimCore::LaunchSetting;
 using PlimCore::LaunchSwitch;
 
-constexpr std::string_view usage =
-    "usage: plim-host [--port N, 0 = any] [--mcp-port N, 0 = off] [--mcp-remote-port N, 0 = off] [--agent-apps "
-    "bundle,ids] "
-    "[--map-port] "
-    "[--rendezvous] [--identity P12] [--password PW]";
-
 uint16_t portOf(const LaunchFile::Settings& settings, LaunchSetting setting) {
-  const std::optional<uint16_t> port = PlimCore::portOf(settings.at(setting).text);
-  if (!port) fail(usage);
+  const std::string& text = settings.at(setting).text;
+  const std::optional<uint16_t> port = PlimCore::portOf(text);
+  if (!port) {
+    fail(fmt::format("--{} takes a number up to 65535, and \"{}\" is none. plim-host --help lists all flags.",
+                     flagOf(setting), text));
+  }
   return *port;
 }
 

@@ -164,6 +164,7 @@ TEST(PromptDesk, FollowsThePromptsOnTheScreen) {
   EXPECT_TRUE(desk.read({later}).empty());
   EXPECT_EQ(shownIDs(desk.read({})), IDs{-3});
   EXPECT_TRUE(desk.pressed.empty());
+  EXPECT_EQ(shownIDs(desk.read({later})), IDs{4}) << "it comes again";
 }
 
 TEST(PromptDesk, NeverGivesAnIDAgain) {

@@ -137,8 +137,33 @@ TEST_F(SwitchStoreTest, TheLaterPasswordCounts) {
 
   // An earlier state of the vault takes the place of nothing.
   MemoryStore earlier({{"b", "very old"}, {"g", "only there"}});
-  store.move("here", true, {}, &earlier);
+  const SwitchStore::Copy copy{earlier, true};
+  store.move("here", true, {}, &copy);
   EXPECT_EQ(main("b") + ", " + main("g"), "2, only there");
+}
+
+/// Two notes of one name, and the vault goes on with a copy: each name stays its note's when it comes back.
+TEST_F(SwitchStoreTest, NamesStayWhoseTheyAre) {
+  const auto note = [](const char* name) {
+    VaultItem note = item(name);
+    note.kind = VaultKind::note();
+    return note;
+  };
+  here->keep("mine", note("n"));
+  there->keep("theirs", note("n"));
+  EXPECT_THAT(store.move("there", true).renamed, testing::ElementsAre("n-2"));
+  store.move("here", true);
+  store.move("there", true);
+  EXPECT_EQ(main("n") + " " + main("n-2"), "theirs mine");
+  EXPECT_FALSE(there->value("n-3"));
+  here->keep("mine, newer", note("n"));
+  MemoryStore earlier;
+  earlier.keep("theirs", note("n"));
+  earlier.keep("mine", note("n-2"));
+  const SwitchStore::Copy copy{earlier, true};
+  store.move("here", true, {}, &copy);
+  store.move("there", true);
+  EXPECT_EQ(there->value("n"), "theirs");
 }
 
 /// Whoever is killed right after an answer finds the value where the vault lies at the next start.

@@ -106,7 +106,11 @@ TEST_F(LetInTest, TakesBackWhatADeviceOpened) {
   PlimCore::VaultItem item{.name = "bank", .agents = PlimCore::VaultAgents::none};
   vault.keep("value", item);
 
+  const auto reveal = [](auto mode) { SecretsFile::change([&](auto& rules) { rules.reveal = mode; }); };
+  reveal(PlimCore::RevealMode::off);
+
   const Guards::Levels before = Guards::levels();
+  reveal(PlimCore::RevealMode::ask);
   keys.step("k1", PlimMCP::AgentKeys::Step::item("new", true));
   keys.step("k1", PlimMCP::AgentKeys::Step::names(true));
   TrailsFile::file().change({}, [](auto& settings) { settings.run = TrailsFile::Run::on; });
@@ -124,10 +128,11 @@ TEST_F(LetInTest, TakesBackWhatADeviceOpened) {
   EXPECT_THAT(names, testing::UnorderedElementsAre("'new' of the vault for the agent key of Ann",
                                                    "the vault's names for the agent key of Ann", "Replay screen work",
                                                    "AI from outside", "Apps agents use", "Auto-lock",
-                                                   "the agents that may use 'bank'"));
+                                                   "Requests to see a hidden value", "the agents that may use 'bank'"));
   EXPECT_THAT(letIn.takeBack(nullptr, &vault), IsEmpty());
   EXPECT_EQ(keys.load().at(0).reach, PlimMCP::AgentKeys::Reach{.items = {"old"}});
   EXPECT_EQ(TrailsFile::load(), TrailsFile::Run::off);
+  EXPECT_EQ(SecretsFile::rules().reveal, PlimCore::RevealMode::off);
   EXPECT_FALSE(LaunchFile::nextState(PlimCore::LaunchSwitch::mcpRelay));
   EXPECT_EQ(LaunchFile::nextText(PlimCore::LaunchSetting::agentApps), "org.example.A,org.example.B");
   EXPECT_EQ(VaultFile::lock(PlimCore::Policy()), (VaultFile::Lock{true, 900}));

@@ -4,6 +4,7 @@
 
 #include "Base/Threads/Task.h"
 #include "Base/Threads/Within.h"
+#include "Desktop/PlainWindow.h"
 #include "Fakes/PersonsDevices.h"
 #include "Fakes/TestDesktop.h"
 
@@ -100,5 +101,35 @@ TEST_F(KeyboardWatchTest, WhoClicksIntoTheNewWindowStaysThere) {
   EXPECT_TRUE(eventually([&] { return !devices.areKeysWatched(its); }));
   person(HandUse::writes);
   Base::pause(Base::monotonicClock(), 0.3);
+  EXPECT_EQ(active(), its);
+}
+
+/// As something of their own menu, an on-screen keyboard, or "Stop".
+TEST_F(KeyboardWatchTest, WhoClicksOnWhatLiesOverTheNewWindowHasNotGoneThere) {
+  const std::string name = id(fields, "AXTextField", "Name");
+  const uint32_t its = comesWhileTheyRest();
+  const Desktop::Point middle = windows->window(its)->frame.center();
+  {
+    PlainWindow menu({middle.x - 50, middle.y - 50, 100, 100}, "", true);
+    const uint32_t clicks = XCB_EVENT_MASK_BUTTON_PRESS;
+    xcb_change_window_attributes(menu.x(), menu.number(), XCB_CW_EVENT_MASK, &clicks);
+    menu.x().synchronise();
+    clickAt(middle);
+    keyboard.presses({.kind = Desktop::PersonInput::Kind::button});
+  }
+  person(HandUse::picks);
+  Base::pause(Base::monotonicClock(), 0.3);
+  EXPECT_FALSE(keyboard.isPersons(its));
+  devices.type({a, s, d});
+  EXPECT_TRUE(eventually([&] { return value(name).find("asd") != std::string::npos; })) << value(name);
+}
+
+/// Agents run a command every few seconds.
+TEST_F(KeyboardWatchTest, WhatThePersonOpensIsTheirsWhateverCommandsRun) {
+  keyboard.commandStarts();
+  person(HandUse::confirms);
+  const uint32_t its = editors.emplace_back("mousepad", std::vector<std::string>{"--disable-server"}).window().number;
+  EXPECT_TRUE(eventually([&] { return active() == its; }));
+  EXPECT_FALSE(Base::within(0.5, 0.01, [&] { return keyboard.hasTaken(editor) || devices.areKeysWatched(its); }));
   EXPECT_EQ(active(), its);
 }

@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <future>
 
 #include "PlimMCP/Handoff/HandoffOperationJournal.h"
 
@@ -162,6 +163,19 @@ TEST_F(DurableEventJournalTest, SurvivesBeingKilled) {
     ASSERT_TRUE(kept == known || kept == known + 1) << kept << " of " << known;
     known = kept;
   }
+}
+
+TEST_F(DurableEventJournalTest, LosesNothingWhereTwoWriteAtOnce) {
+  journal.initialize("me");
+  constexpr int64_t each = 25;
+  const auto writeAll = [&] {
+    for (int64_t i = 0; i < each; i++)
+      Journal(folder).withBook([&](Journal::Book& book) { book.append({i, "event"}); });
+  };
+  std::future<void> other = std::async(std::launch::async, writeAll);
+  EXPECT_NO_THROW(writeAll());
+  EXPECT_NO_THROW(other.get());
+  EXPECT_EQ(events().size(), 2 * each);
 }
 
 TEST_F(DurableEventJournalTest, IsLeasedToOne) {

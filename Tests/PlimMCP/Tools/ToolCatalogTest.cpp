@@ -31,7 +31,7 @@ TEST(ToolCatalog, ListsEachToolOnceInOrder) {
   for (const ToolDefinition& tool : all) names.insert(tool.name);
   EXPECT_EQ(names.size(), all.size());
   EXPECT_EQ(all.front().name, "status");
-  EXPECT_EQ(all[7].name, "click");
+  EXPECT_LT(&tool("read_clipboard"), &tool("click")) << "to look comes first";
   EXPECT_EQ(all.back().name, "report_need");
   EXPECT_EQ(ToolCatalog::browserOnly().size(), 15);
 }

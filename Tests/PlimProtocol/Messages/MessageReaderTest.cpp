@@ -13,7 +13,7 @@ TEST(MessageKind, IsItsNumberOnTheWire) {
   EXPECT_EQ(Header({MessageKind::browserPointer, 0}).encoded(), "\x39\0\0\0\0"s);
   EXPECT_EQ(Header({MessageKind::unknown, 0}).encoded(), "\xff\0\0\0\0"s);
   EXPECT_EQ(Header::decode("\x0b\0\0\x01\0 more"s), (Header{MessageKind::videoFrame, 256}));
-  for (int byte : {0, 58, 254, 255}) EXPECT_EQ(messageKind(static_cast<uint8_t>(byte)), MessageKind::unknown) << byte;
+  for (int byte : {0, 254, 255}) EXPECT_EQ(messageKind(static_cast<uint8_t>(byte)), MessageKind::unknown) << byte;
   for (const auto& [kind, name] : textsOf(MessageKind()))
     EXPECT_EQ(messageKind(static_cast<uint8_t>(kind)), kind) << name;
 }
@@ -23,7 +23,7 @@ TEST(MessageReader, CutsWholeMessages) {
   reader.append("\x0c\0\0\0"s);
   EXPECT_EQ(reader.next(), std::nullopt);
   EXPECT_EQ(reader.buffer().size(), 4u);
-  reader.append("\0\x0e\0\0\0\x02{}\x3a\0\0\0\x01"s);
+  reader.append("\0\x0e\0\0\0\x02{}\xfa\0\0\0\x01"s);
   EXPECT_EQ(reader.next(), (MessageReader::Message{MessageKind::tick, ""}));
   EXPECT_EQ(reader.next(), (MessageReader::Message{MessageKind::goodbye, "{}"}));
   EXPECT_EQ(reader.next(), std::nullopt);

@@ -118,6 +118,18 @@ TEST_F(E2EStoreTest, TellsThatAValueIsKeptWhenOnlyTheAnswerWasLost) {
   EXPECT_EQ(states().size(), 2u);
 }
 
+TEST_F(E2EStoreTest, TellsThatAValueIsNotKeptWhereItNeverArrived) {
+  a.store.keep("1", item("one"));
+  const VaultState before = states().back();
+  service.meddling = [&](const WebServer::Request& request, VaultService::Answer& answer) {
+    if (!request.path.ends_with("/write")) return;
+    service.restore(before);
+    answer = {503};
+  };
+  EXPECT_ANY_THROW(a.store.keep("2", item("two")));
+  EXPECT_EQ(a.store.value("two"), std::nullopt);
+}
+
 TEST_F(E2EStoreTest, WaitsOnceForAServerThatIsAway) {
   a.store.keep("1", item("one"));
   std::atomic<int> asked = 0;
@@ -330,6 +342,7 @@ TEST_F(E2EStoreTest, ARemovedDeviceComesBackOnlyWithTheServersHelpAndTheirPerson
   service.meddling = nullptr;
   EXPECT_TRUE(states().back().members.member(its));
 
+  a.device->state.reset();  // else it brings back what it saw, for those whom it knows
   const VaultDoubt::About doubt = a.doubt();
   EXPECT_THAT(doubt.lost, ElementsAre("two")) << "what came after the list is not in it";
   a.store.accept(doubt, doubt);
@@ -459,21 +472,63 @@ TEST_F(E2EStoreTest, AnEarlierStateCountsOnceThePersonSaidSo) {
   EXPECT_THAT(doubt.lost, ElementsAre("three"));
   EXPECT_EQ(a.store.doubt(), doubt);
   EXPECT_THROW(a.store.keep("4", item("four")), VaultDoubt);
-  EXPECT_EQ(a.store.earlier()->allValues(),
-            (std::map<std::string, std::string>{{"one", "new password"}, {"two", "x"}, {"three", "3"}}))
-      << "to go on with it elsewhere, and nothing is lost";
-  a.device->state.reset();
-  EXPECT_EQ(a.store.earlier()->value("one"), "old password") << "after a new login";
+  EXPECT_TRUE(doubt.isKnown);
+  EXPECT_EQ(a.store.copy()->items->value("one"), "new password") << "to go on with it elsewhere";
   isRestored = false;
   EXPECT_EQ(a.store.value("one"), "new password") << "nothing was taken";
   EXPECT_EQ(a.store.doubt(), std::nullopt);
 
+  a.device->state.reset();  // as after a restart
   isRestored = true;
-  VaultDoubt::About other = doubt;
-  other.older = {"one"};
-  EXPECT_THROW(a.store.accept(other, other), VaultDoubt) << "they read of something else";
-  a.store.accept(doubt, doubt);
+  EXPECT_EQ(a.store.copy()->items->value("one"), "old password");
+  VaultDoubt::About other = a.doubt();
+  EXPECT_FALSE(other.isKnown);
+  EXPECT_THROW(a.store.accept(doubt, doubt), VaultDoubt) << "they read of something else";
+  a.store.accept(other, other);
   EXPECT_EQ(a.store.value("one"), "old password");
+}
+
+TEST_F(E2EStoreTest, WhatADeviceSawLastComesBackForAll) {
+  shareAmongAll();
+  a.store.keep("x", item("gone"));
+  const VaultState backup = states().back();
+  a.store.keep("new password", item("one"));
+  a.store.remove("gone");
+  a.store.keep("3", item("three"));
+  b.store.items();
+  service.restore(backup);
+  c.device->state.reset();
+  c.store.keep("another three", item("three"));  // who had not seen more
+  c.store.keep("another password", item("one"));
+  const VaultDoubt::About doubt = a.doubt();
+  a.store.accept(doubt, doubt);
+  const std::map<std::string, std::string> all = {
+      {"one", "another password"}, {"one-2", "new password"}, {"three", "another three"}, {"three-2", "3"}};
+  EXPECT_EQ(a.store.allValues(), all);
+  EXPECT_EQ(c.store.allValues(), all);
+}
+
+/// A member that was taken out after the backup has the key of its time.
+TEST_F(E2EStoreTest, WhoWentSinceDoesNotReadWhatComesBack) {
+  const VaultState backup = shareAmongAll();
+  a.store.remove(c.store.sealer().me());
+  a.store.keep("new", item("one"));
+  EXPECT_EQ(b.store.value("one"), "new");
+  service.restore(backup);
+  const VaultDoubt::About doubt = a.doubt();
+  a.store.accept(doubt, doubt);
+  EXPECT_EQ(a.store.value("one"), "new");
+  EXPECT_EQ(kindOf<VaultRefusal>([&] { c.store.items(); }), Refused::notAMember);
+}
+
+TEST_F(E2EStoreTest, GoOnWithoutTheServerButNotOnceTakenOut) {
+  shareAmongAll();
+  b.store.items();
+  a.store.remove(b.store.sealer().me());
+  EXPECT_FALSE(b.store.copy());
+  service.meddling = [&](const WebServer::Request&, VaultService::Answer& answer) { answer = {404}; };
+  EXPECT_EQ(a.store.copy()->items->value("one"), "1");
+  EXPECT_FALSE(a.store.copy()->isEarlier);
 }
 
 /// Nothing that the device knows came back: what was added since is missing, as if somebody had taken it out.
@@ -491,7 +546,8 @@ TEST_F(E2EStoreTest, AnEarlierStateIsSeenWhereItemsWereOnlyAdded) {
   a.store.accept(doubt, doubt);
   a.store.keep("3", item("three"));
   b.store.remove("three");
-  EXPECT_EQ(a.store.allValues(), (std::map<std::string, std::string>{{"one", "1"}})) << "taken out, which is no doubt";
+  EXPECT_EQ(a.store.allValues(), (std::map<std::string, std::string>{{"one", "1"}, {"two", "2"}}))
+      << "taken out, which is no doubt";
 }
 
 /// Another program of the machine writes before this one has noted what it wrote itself.
@@ -550,6 +606,7 @@ TEST_F(E2EStoreTest, AStrangerInAnEarlierStateIsAskedAbout) {
   forged.members.version = before.members.version;
   forged.members.signature = {b.store.sealer().sign(forged.members.signedBytes())};
   service.restore(forged);
+  a.device->state.reset();
   const VaultDoubt::About doubt = a.doubt();
   EXPECT_EQ(doubt.kind, VaultDoubt::Kind::earlier);
   a.store.accept(doubt, doubt);

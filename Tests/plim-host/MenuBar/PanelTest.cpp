@@ -285,6 +285,25 @@ TEST_F(PanelTest, PinsACommentToWhatThePersonPointsAt) {
   }));
 }
 
+// While a question waits it stays above the person's windows.
+TEST_F(PanelTest, DoesNotCoverWhatIsOpenedFromIt) {
+  std::future<std::string> asked = command("echo ran");
+  ASSERT_TRUE(eventually([&] { return answerTo("echo ran", "Allow").has_value(); })) << host.log();
+  Base::pause(Base::monotonicClock(), 0.6);
+  pressRow("Settings…", [&] { return shown("plim Settings").has_value(); });
+  const auto onTop = [&] {
+    const std::vector<Desktop::Window> all = windows->windows(true);
+    const auto first = std::ranges::find_if(all, [&](const Desktop::Window& each) { return each.pid == host.pid(); });
+    return first == all.end() ? std::nullopt : first->title;
+  };
+  EXPECT_TRUE(eventually([&] { return onTop() == "plim Settings"; }));
+  windows->close(shown("plim Settings")->number);
+  EXPECT_TRUE(eventually([&] {
+    if (const auto decline = answerTo("echo ran", "Decline")) clickAt(*decline);
+    return asked.wait_for(std::chrono::milliseconds(100)) == std::future_status::ready;
+  }));
+}
+
 // A laptop that was taken from its desk.
 TEST_F(PanelTest, ComesBackOnTheMonitorThatIsLeft) {
   ASSERT_TRUE(eventually([&] { return says("No agent at work"); }));

@@ -288,11 +288,10 @@ TEST_F(VaultOptionsTest, GoOnWithoutAServerThatForgot) {
   store.keep("old", PlimCore::KeptSecret::value("one").item);
   host.vault.shared->codeWritten();
   std::string backup;
-  enum { honest, copies, restored, lost } now = copies;
+  enum { honest, copies, lost } now = copies;
   service.meddling = [&](const WebServer::Request& request, VaultService::Answer& answer) {
     if (!request.path.ends_with("/read")) return;
     if (now == copies) backup = answer.body;
-    if (now == restored) answer = {200, backup};
     if (now == lost) answer = {404};
   };
   readVault(host);
@@ -300,14 +299,16 @@ TEST_F(VaultOptionsTest, GoOnWithoutAServerThatForgot) {
   now = honest;
   store.keep("new", PlimCore::KeptSecret::value("one").item);
 
-  now = restored;
+  service.restore(Base::fromJSON<PlimVault::VaultState>(Base::JSON::parse(backup)));
   readVault(host);
   settle();
   EXPECT_TRUE(row("vaultDoubt").waits);
   EXPECT_THAT(row("vaultDoubt").action->detail.value_or(""), HasSubstr("one"));
   EXPECT_EQ(row("vaultElsewhere").action->id, "items");
   change("vaultDoubt", "accept");
-  EXPECT_EQ(store.value("one"), "old");
+  EXPECT_EQ(store.value("one"), "new");
+  readVault(host);
+  settle();
   EXPECT_EQ(row("vaultDoubt").id, "none");
   EXPECT_EQ(row("vaultElsewhere").id, "none");
 
@@ -315,15 +316,23 @@ TEST_F(VaultOptionsTest, GoOnWithoutAServerThatForgot) {
   readVault(host);
   settle();
   EXPECT_THAT(change("vaultLeave", "giveUp"), HasSubstr("Go on with this computer"));
-  EXPECT_EQ(row("vaultElsewhere").action->id, "empty");
-  change("vaultElsewhere", "empty");
+  EXPECT_EQ(row("vaultElsewhere").action->id, "items");
+  change("vaultElsewhere", "items");
   EXPECT_EQ(store.current().id, "mac");
+  EXPECT_EQ(store.value("one"), "new");
   store.keep("kept", PlimCore::KeptSecret::value("two").item);
   change("vaultLeave", "giveUp");
   EXPECT_EQ(row("vaultCodeWords").input, HostOption::Input::text) << "another vault can be taken over";
-  now = restored;
+  now = honest;
   change("vaultTakeUp", "takeUp");
   EXPECT_EQ(host.vault.shared->allValues().size(), 1u);
+}
+
+/// Another device removed it while the phone still showed it.
+TEST_F(VaultOptionsTest, AnItemThatIsGoneIsNoNewerOption) {
+  readVault(host);
+  settle();
+  EXPECT_EQ(change("vault.gone", "remove"), "It isn't here now. Choose again in the new list");
 }
 
 TEST_F(VaultOptionsTest, ShowValuesAndNotesOnThisScreen) {

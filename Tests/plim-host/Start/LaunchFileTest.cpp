@@ -61,6 +61,12 @@ TEST_F(LaunchFileTest, StartsWithoutAFileItCannotReadAndNeverWritesOverIt) {
   EXPECT_EQ(Base::readFile(LaunchFile::path()), R"({"port":4500})");
 }
 
+TEST_F(LaunchFileTest, StartsWithoutAPortThatIsNone) {
+  put(R"({"port":"70000","mcpPort":"none"})");
+  EXPECT_EQ(launchOf({}).port, 4433);
+  EXPECT_EQ(launchOf({}).mcpPort, 4434);
+}
+
 TEST_F(LaunchFileTest, KeepsAgentsToTheAppsOfTheFlagWhileItCannotBeRead) {
   put(R"({"agentApps":"org.mail",)");
   EXPECT_EQ(launchOf({}).agentApps, std::set<std::string>());

@@ -335,6 +335,7 @@ void MenuPanel::paintEvent(QPaintEvent*) {
 void MenuPanel::pick(MenuCommand command) {
   const bool stays = command == MenuCommand::watchTab || command == MenuCommand::watchDemo;
   if (isMenu() && !stays) hide();
+  rest();  // or it would cover what opens
   picks_.command(command);
 }
 
