@@ -14,6 +14,19 @@
 namespace plim_host {
 namespace {
 
+constexpr int longestRest = 1500;  // milliseconds without a key, after which the person has ended typing
+
+/// A window that comes up while the person types is not to get the rest of the password.
+void keepKeys(QDialog& dialog, QLineEdit& field) {
+  auto* rest = new QTimer(&dialog);
+  rest->setSingleShot(true);
+  rest->setInterval(longestRest);
+  QObject::connect(&field, &QLineEdit::textEdited, rest, qOverload<>(&QTimer::start));
+  QObject::connect(qApp, &QGuiApplication::focusWindowChanged, &dialog, [&dialog, rest](QWindow* now) {
+    if (!now && rest->isActive() && dialog.isVisible()) bringToFront(dialog);
+  });
+}
+
 /// Answers once, and is gone then.
 QDialog* passwordDialog(const OwnerQuestion& question, const OwnerWindows::Answer& answer) {
   auto* dialog = new QDialog;
@@ -51,6 +64,7 @@ QDialog* passwordDialog(const OwnerQuestion& question, const OwnerWindows::Answe
     field->clear();
   });
   field->setFocus();
+  keepKeys(*dialog, *field);
   return dialog;
 }
 

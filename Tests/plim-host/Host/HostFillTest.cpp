@@ -301,5 +301,26 @@ TEST_F(OwnerProgramTest, AsksInAWindow) {
   EXPECT_TRUE(eventually([&] { return activeTitle() != "plim owner"; }));
 }
 
+TEST_F(OwnerProgramTest, KeepsTheKeyboardWhileThePersonWrites) {
+  const Base::Task person("person", [&] {
+    const auto isAsking = [&] { return activeTitle() == "plim owner"; };
+    EXPECT_TRUE(eventually(isAsking));
+    TestApp other = TestApp::own("QtFields");
+    EXPECT_TRUE(eventually([&] {
+      keys({"a"});
+      return std::ranges::any_of(windows->windows(true), [&](const auto& each) { return each.pid == other.pid(); });
+    }));
+    // It gets the keyboard some time after it shows.
+    for (int i = 0; i < 10; i++) {
+      keys({"a"});
+      Base::pause(Base::monotonicClock(), 0.1);
+    }
+    EXPECT_TRUE(eventually(isAsking));
+    press({"ctrl+a", "b", "Return"});
+    if (HasFailure()) program.closePassword();
+  });
+  EXPECT_EQ(password(), "b");
+}
+
 }  // namespace
 }  // namespace plim_host
