@@ -120,7 +120,7 @@ TEST_F(AnswersTest, TellWhatAPageSaidForAMoment) {
 
 /// Whoever is told of nothing presses again.
 TEST_F(AnswersTest, HoldWhatAServerSaysToAStep) {
-  const auto answers = [this](double seconds) {
+  const auto answers = [](double seconds) {
     return std::make_unique<WebServer>([seconds](const auto&) {
       Base::pause(Base::monotonicClock(), seconds);
       return WebServer::Answer{.body = "No seats left", .headers = {{"Access-Control-Allow-Origin", "*"}}};
