@@ -136,6 +136,7 @@ struct HostSink::Keyboard {
   InputPoster& poster;
   const std::string& text;
   bool alone = false;  ///< nothing is put in without it
+  bool cells = false;  ///< the text goes into those of a sheet, one after the other
   std::shared_ptr<const void> ready = nullptr;
   std::optional<int64_t> expected = {};  ///< where the caret comes to with what was typed
 
@@ -587,11 +588,14 @@ void HostSink::typePiece(const std::string& piece, Keyboard& keyboard, int& type
 
 void HostSink::typeIntoCells(std::string_view text, Keyboard& keyboard) {
   while (!text.empty()) {
-    const size_t next = untilNextCell(text);
+    const size_t next = keyboard.cells ? untilNextCell(text) : text.size();
+    const std::string part(text.substr(0, next));
     const std::optional<std::string> mark = caret(services_.reader);
-    keyboard.type(std::string(text.substr(0, next)));
+    keyboard.type(part);
     text.remove_prefix(next);
-    settle(services_.reader, mark, services_.policy.typeKeyWait);
+    // A busy program takes its time, and then the keyboard may have left the sheet.
+    const bool leadsOn = part.find_last_of("\t\r\n") == part.size() - 1;
+    if (leadsOn) keyboard.cells = awaitCell(services_.reader, mark, 4 * services_.policy.typeKeyWait);
   }
 }
 
@@ -604,18 +608,19 @@ void HostSink::typeKeys(const std::string& piece, Keyboard& keyboard, bool lines
   std::optional<std::string> mark = mayLeave ? caret(services_.reader) : std::nullopt;
   if (!keyboard.ready) keyboard.expected = caretPlace(services_.reader);
   if (keyboard.expected) *keyboard.expected += std::ssize(Base::codePoints(PlimCore::withLineFeeds(piece)));
+  if (!keyboard.cells && (mayLeave || !keyboard.ready)) keyboard.cells = isInCell(services_.reader);
   std::string_view rest = piece;
-  bool isCells = mayLeave && isInCell(services_.reader);
-  if (!isCells && edited > 0) {
+  if (!keyboard.cells && edited > 0) {
     keyboard.type(piece.substr(0, edited));
     rest.remove_prefix(edited);
     settle(services_.reader, mark, wait);
-    isCells = isInCell(services_.reader);
+    keyboard.cells = isInCell(services_.reader);
     mark = caret(services_.reader);
   }
-  isCells ? typeIntoCells(rest, keyboard) : keyboard.type(std::string(rest));
+  const bool isSheet = keyboard.cells;
+  isSheet ? typeIntoCells(rest, keyboard) : keyboard.type(std::string(rest));
   CallSteps::note({std::string(PlimCore::CallStep::keys), "sent"});
-  if (mark && !isCells) settle(services_.reader, mark, wait);
+  if (mark && !isSheet) settle(services_.reader, mark, wait);
 }
 
 void HostSink::behind(const Action& action, const std::string& app) {
