@@ -21,6 +21,7 @@ BASE_FIELDS(TrailTarget) {
   field("argument", it.argument);
   field("locator", it.locator);
   field("turnsOn", it.turnsOn);
+  field("choices", it.choices);
 }
 
 BASE_FIELDS(TrailAfter) {
@@ -35,6 +36,7 @@ BASE_FIELDS(TrailInto) {
   field("field", it.field);
   field("empty", it.empty);
   field("held", it.held);
+  field("keys", it.keys);
 }
 
 BASE_FIELDS(TrailStep) {
@@ -91,6 +93,10 @@ std::vector<std::string> Trail::texts() const {
   for (const TrailStep& step : steps) {
     for (const auto& [name, value] : step.arguments) std::ranges::move(strings(value), std::back_inserter(texts));
     if (step.target) std::ranges::move(step.target->locator.texts(), std::back_inserter(texts));
+    if (step.target && step.target->choices) {
+      for (const auto& [said, chosen] : *step.target->choices) texts.insert(texts.end(), {said, chosen});
+    }
+    if (step.into && step.into->keys) std::ranges::copy(*step.into->keys, std::back_inserter(texts));
     if (!step.after) continue;
     for (const auto& text : {step.after->focused, step.after->chosen}) texts.push_back(text.value_or(""));
   }

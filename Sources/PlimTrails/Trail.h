@@ -10,6 +10,7 @@
 #include "Base/JSON/Record.h"
 #include "Base/Time/Date.h"
 #include "PlimCore/SignIn/FocusedInput.h"
+#include "PlimTrails/TrailForm.h"
 #include "PlimTrails/TrailLocator.h"
 #include "PlimTrails/TrailValue.h"
 
@@ -30,6 +31,7 @@ struct TrailTarget {
   std::string argument;  ///< the argument that names it
   TrailLocator locator;
   std::optional<bool> turnsOn = {};  ///< of a switch that the press turned on or off; one that is so is left alone
+  std::optional<TrailChoices> choices = {};  ///< that went along as they stood, so that no other ones may
   bool operator==(const TrailTarget&) const = default;
 };
 BASE_JSON(TrailTarget);
@@ -56,6 +58,8 @@ struct TrailInto {
   std::optional<PlimCore::FieldFocus> field;  ///< missing when nobody could tell
   std::optional<bool> empty;                  ///< it held nothing but what was selected, a document as a whole
   std::optional<int64_t> held = {};           ///< characters that stood in a field of one line, where it was not empty
+  /// What had the keyboard, but for texts of many lines and cells, and the fields that the tabs of the text lead to.
+  std::optional<std::vector<std::string>> keys = {};
   bool operator==(const TrailInto&) const = default;
 };
 BASE_JSON(TrailInto);

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <functional>
 
+#include "Base/Text/Text.h"
+#include "PlimTrails/TrailHeadings.h"
 #include "PlimTrails/TrailWords.h"
 
 namespace PlimTrails {
@@ -86,6 +88,17 @@ bool fitsName(const Named& wanted, const TrailNode& node, bool byIdentifier = tr
   return node.label == wanted.label;
 }
 
+/// Whether a button has other words now, but for numbers: it keeps its identifier when "Save" becomes "Save and send".
+bool doesOther(const TrailLocator& wanted, const TrailNode& node) {
+  constexpr std::string_view pressed[] = {"AXButton", "AXLink", "AXMenuItem", "AXMenuButton"};
+  if (std::ranges::find(pressed, node.role) == std::end(pressed) || wanted.label.empty()) return false;
+  auto words = [](std::string label) {
+    std::erase_if(label, [](char sign) { return std::string_view("0123456789.,").find(sign) != std::string::npos; });
+    return Base::joined(Base::words(label), " ");
+  };
+  return words(wanted.label) != words(node.label);
+}
+
 /// The elements around with the documents among them by their kind alone: office programs call one by its file, as in
 /// "Budget - Spreadsheets".
 std::vector<TrailAnchor> inAnyDocument(std::vector<TrailAnchor> context) {
@@ -128,7 +141,7 @@ class Search {
     auto hits = [&](bool byIdentifier) {
       std::vector<int64_t> handles;
       for (size_t i = 0; i < screen_.size(); i++) {
-        if (!fitsName(wanted_, screen_[i], byIdentifier)) continue;
+        if (!fitsName(wanted_, screen_[i], byIdentifier) || doesOther(wanted_, screen_[i])) continue;
         if (wanted_.context.empty() || fitsContext(screen_.ancestors(i))) handles.push_back(screen_[i].handle);
       }
       return handles;
@@ -159,9 +172,14 @@ class Search {
       if (has(wanted_.identifier) && node.identifier == wanted_.identifier) same.push_back(node.handle);
     }
     if (same.size() == 1) return {TrailMatch::One{same.front()}};
-    if (!wanted_.ordinal) return only(alike, alike.empty() ? 0 : alike.front());
     // Of several that only their identifiers told apart none is taken.
-    return has(wanted_.identifier) && alike.size() > 1 ? TrailMatch{TrailMatch::None{}} : among(alike);
+    if (wanted_.ordinal && has(wanted_.identifier) && alike.size() > 1) return {TrailMatch::None{}};
+    const TrailMatch match = wanted_.ordinal ? among(alike) : only(alike, alike.empty() ? 0 : alike.front());
+    const auto* one = std::get_if<TrailMatch::One>(&match.value);
+    if (!one || wanted_.beside.empty()) return match;
+    const size_t at = *screen_.find(one->handle);
+    return TrailHeadings::of(screen_, at, row, wanted_.beside) == wanted_.beside ? match
+                                                                                 : TrailMatch{TrailMatch::None{}};
   }
 
   /// The elements that an unnamed one may lie in.
@@ -242,6 +260,7 @@ std::optional<TrailLocator> TrailLocator::make(int64_t handle, const TrailNode& 
                        {}};
   if (row) {
     locator.row = row->row;
+    locator.beside = TrailHeadings::of(walk, *at, row->at);
     if (!node.label.empty() || *at == row->at) return locator;
     std::vector<size_t> alike;
     for (size_t i = row->at + 1; walk.isInside(i, row->at); i++) {
@@ -283,6 +302,7 @@ TrailLocator TrailLocator::marked(const TrailParameters& params, const std::opti
   TrailLocator made = changed(*this, [&](const auto& text) { return TrailWords::marked(text, params); });
   if (row && seen) made.row = seen->marked(params);
   if (made == *this) return made;
+  if (made.label != label && TrailHeadings::isPlace(label)) made.beside.clear();  // another cell each time
   made.identifier.reset();
   for (TrailAnchor& each : made.context) each.identifier.reset();
   return made;

@@ -55,7 +55,8 @@ struct TrailLocator {
   std::optional<int64_t> of;         ///< and their number
   std::optional<TrailRow> row = {};  ///< then `ordinal` and `of` count in it
   /// Of an element without a name among others like it: what stands just before and behind it. These are the entries of
-  /// a list, as of a cart, where its place alone may be another entry's by then.
+  /// a list, as of a cart, where its place alone may be another entry's by then. In a row it is what `TrailHeadings`
+  /// gives.
   std::vector<std::string> beside = {};
 
   /// Missing when the tree has no element with that handle. `row` is the one around it.

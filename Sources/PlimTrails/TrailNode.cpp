@@ -20,6 +20,7 @@ TrailNode TrailNode::of(const PlimCore::AXNode& node) {
     made.value.reset();
     return made;
   }
+  if (node.role == "AXTab" && !node.value) made.value = node.selected ? "1" : "0";
   made.children.reserve(node.children.size());
   for (const PlimCore::AXNode& child : node.children) made.children.push_back(of(child));
   return made;

@@ -124,7 +124,11 @@ TrailNeed TrailPlayer::readStep(const TrailScreenRead& screen, Base::Date now, F
   }
 
   const auto* one = std::get_if<TrailMatch::One>(&match.value);
-  const std::optional<std::string> steadiness = one ? screen.root->steadiness(one->handle) : std::nullopt;
+  TrailChoices choices = target.choices.value_or(TrailChoices());
+  for (auto& [said, chosen] : choices) chosen = *filled(chosen, params_).string();
+  const std::optional<std::string> other =
+      one ? TrailForm::difference(*screen.root, one->handle, choices) : std::nullopt;
+  const std::optional<std::string> steadiness = one && !other ? screen.root->steadiness(one->handle) : std::nullopt;
   if (steadiness && steadiness == finding.seen) {
     if (isSoAlready(*screen.root, one->handle)) {
       choseCell_ = false;
@@ -141,6 +145,7 @@ TrailNeed TrailPlayer::readStep(const TrailScreenRead& screen, Base::Date now, F
     phase_ = Finding{finding.since, steadiness};
     return {TrailNeed::Read{app, {now.since1970 + policy_.readStep}}};
   }
+  if (other) return stop("changed", *other + "; nothing was done with " + current().said(), false);
   const auto waited = static_cast<int64_t>(policy_.findWait);
   if (one) {
     return stop("unsteady", fmt::format("{} kept moving for {} s; none was pressed", current().said(), waited), false);
@@ -219,7 +224,12 @@ TrailCall TrailPlayer::call(std::optional<TrailElement> element) const {
                  current().app,
                  current().into && current().into->empty == true && !choseCell_,
                  current().into && !choseCell_ ? current().into->held : std::nullopt,
+                 {},
                  current().isUntold()};
+  if (current().into && current().into->keys) {
+    made.keysGoTo = *current().into->keys;
+    for (std::string& each : *made.keysGoTo) each = *filled(each, params_).string();
+  }
   for (auto& [name, value] : made.arguments) value = filledArgument(name, value, params_);
   return made;
 }

@@ -34,7 +34,8 @@ struct TrailCall {
   std::optional<std::string> app;
   bool intoEmpty = false;                ///< its text went into an empty document or field, and goes into no other
   std::optional<int64_t> intoHeld = {};  ///< characters that the field holds before its text goes there
-  bool isUntold = false;                 ///< agents do not read its text
+  std::optional<std::vector<std::string>> keysGoTo = {};  ///< as `TrailInto::keys`
+  bool isUntold = false;                                  ///< agents do not read its text
   bool operator==(const TrailCall&) const = default;
 };
 

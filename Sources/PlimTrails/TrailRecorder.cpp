@@ -3,6 +3,8 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <set>
+#include <span>
 
 #include "Base/Text/Text.h"
 #include "PlimTrails/TrailWords.h"
@@ -37,6 +39,9 @@ TrailStep markedStep(const TrailDeed& deed, const TrailParameters& params, size_
   TrailStep step = *deed.step;
   for (auto& [name, value] : step.arguments) value = markedArgument(name, value, params);
   if (step.target) step.target->locator = step.target->locator.marked(params, deed.seen.row);
+  if (step.into && step.into->keys) {
+    for (std::string& each : *step.into->keys) each = TrailWords::marked(each, params);
+  }
   if (tellsSecret(step, deed.seen.secret)) {
     throw TrailRefusal{"cannot_keep",
                        fmt::format("step {} ({}) puts a text into what is or may be a password field, and every agent "
@@ -68,6 +73,47 @@ void markChosen(std::vector<TrailStep>& steps, const TrailParameters& params) {
         std::ranges::any_of(params, [&](const auto& each) { return chosen == TrailParams::mark(each.first); });
     step.after->chosen = isByParam && !isParam ? std::nullopt : std::optional(std::move(chosen));
   }
+}
+
+/// The choices that go along with the last of the deeds though none of them touched them: the tab that it is on, and
+/// of a button what stands between the fields that were filled and itself.
+TrailChoices choicesOf(std::span<const TrailDeed> deeds, const TrailParameters& params) {
+  const TrailTarget& target = *deeds.back().step->target;
+  std::set<std::string> touched, roles = {target.locator.role};
+  std::string focused;  // by keys
+  for (const TrailDeed& each : deeds.first(deeds.size() - 1)) {
+    const TrailStep& step = *each.step;
+    if (step.target) touched.insert(TrailField{step.target->locator.role, step.target->locator.label, {}}.said());
+    if (step.target) roles.insert(step.target->locator.role);
+    auto key = step.arguments.find("key");
+    const bool goesOn = key != step.arguments.end() && key->second == TrailValue("tab");
+    if (!step.target && !goesOn && !focused.empty()) touched.insert(focused);
+    const bool isTold = step.after && step.after->focusedRole && step.after->focused;
+    focused = isTold ? TrailField{*step.after->focusedRole, *step.after->focused, {}}.said() : "";
+  }
+  const bool isPressed = std::ranges::any_of(deeds.first(deeds.size() - 1), [](const TrailDeed& each) {
+    return each.step->target && each.step->target->locator.role == "AXButton";
+  });
+  const bool sends = deeds.back().step->tool == "click" && target.locator.role == "AXButton" && !target.turnsOn;
+  bool isInForm = false;
+  TrailChoices choices;
+  for (const TrailField& each : deeds.back().seen.fields) {
+    if (each.role == TrailForm::heading) {  // which "Continue" it is
+      const bool isAgain = touched.contains(TrailField{target.locator.role, target.locator.label, {}}.said());
+      if (isAgain && sends) choices[each.said()] = TrailWords::marked(*each.chosen, params);
+      continue;
+    }
+    const bool isTouched = touched.contains(each.said());
+    isInForm = isInForm || isTouched;
+    const bool isOneOf = each.role == "AXTab" || each.role == "AXRadioButton";
+    if (isTouched || !each.chosen || (isOneOf && (each.chosen != "1" || roles.contains(each.role)))) continue;
+    // A button may have counted it up from where it stood.
+    const bool isCounted = isPressed && TrailWords::isCount(*each.chosen) && each.role != "AXCheckBox";
+    if (each.role != "AXTab" && !(sends && (isInForm || isCounted))) continue;
+    const bool isParam = std::ranges::any_of(params, [&](const auto& param) { return param.second == each.chosen; });
+    if (!isParam) choices[each.said()] = *each.chosen;
+  }
+  return choices;
 }
 
 /// Whether the step puts the parameter somewhere.
@@ -168,6 +214,9 @@ std::variant<Trail, TrailRefusal> TrailRecorder::keep(const Wish& wish, const st
   try {
     for (size_t i = first; i < deeds_.size(); i++) {
       trail.steps.push_back(markedStep(deeds_[i], wish.params, i - first + 1));
+      if (!trail.steps.back().target) continue;
+      TrailChoices choices = choicesOf(std::span(deeds_).subspan(first, i - first + 1), wish.params);
+      if (!choices.empty()) trail.steps.back().target->choices = std::move(choices);
     }
   } catch (const TrailRefusal& refusal) {
     return refusal;

@@ -18,6 +18,7 @@ struct TrailSeen {
   TrailSecret secret = TrailSecret::none;
   std::optional<TrailRowSeen> row = {};  ///< the one around the element
   std::string element = {};              ///< its id, which tells what the agent had seen of it
+  std::vector<TrailField> fields = {};   ///< those before the element
   bool operator==(const TrailSeen&) const = default;
 };
 

@@ -11,6 +11,7 @@
 
 #include "Base/Files/JSONFile.h"
 #include "Base/Files/NewFile.h"
+#include "Base/Files/OwnWrites.h"
 #include "Base/Text/Text.h"
 #include "Base/Threads/Task.h"
 
@@ -38,6 +39,16 @@ TEST_F(JSONFileTest, WritesWholeFilesForTheOwnerAlone) {
   ASSERT_EQ(stat(file.path().c_str(), &about), 0);
   EXPECT_EQ(about.st_mode & 0777, 0600u);
   EXPECT_FALSE(std::filesystem::exists(folder / "deep" / "a.json.new"));
+}
+
+TEST_F(JSONFileTest, EachOwnWriteIsKnownOnce) {
+  makeFolders(folder);
+  const Path one = folder / "one";
+  writeFile(one, "a");
+  writeFile(one, "b");
+  EXPECT_FALSE(takeOwnWrite(one, "c"));
+  EXPECT_TRUE(takeOwnWrite(one, "b"));
+  EXPECT_FALSE(takeOwnWrite(one, "b")) << "somebody else's";
 }
 
 TEST_F(JSONFileTest, IsNotHeldUpByWhatIsNoFile) {

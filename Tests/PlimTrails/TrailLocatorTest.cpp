@@ -138,4 +138,19 @@ TEST(TrailNode, IsSteadyWhileNothingAboutItMoves) {
   EXPECT_NE(root.steadiness(11), window(6).steadiness(11));
 }
 
+TEST(TrailLocator, AButtonWithOtherWordsDoesSomethingElse) {
+  const auto page = [](const std::string& role, const std::string& label) {
+    TrailNode root = node(1, "AXWindow", "W", {node(2, role, label)});
+    root.children[0].identifier = "main";
+    return root;
+  };
+  const auto isFound = [&](const std::string& role, const std::string& before, const std::string& now) {
+    return TrailLocator::make(2, page(role, before), policy)->find(page(role, now), policy) == one(2);
+  };
+  EXPECT_FALSE(isFound("AXButton", "Save", "Save and send"));
+  EXPECT_FALSE(isFound("AXButton", "Save", "Delete"));
+  EXPECT_TRUE(isFound("AXButton", "Cart (2)", "Cart (13)"));
+  EXPECT_TRUE(isFound("AXTextField", "Name", "Full name")) << "a field that has its identifier takes the same";
+}
+
 }  // namespace

@@ -188,4 +188,69 @@ TEST(TrailWords, ReplaceWholeWordsAlone) {
       << "a count stands in other texts by chance";
 }
 
+TEST(TrailRows, ANamelessBoxIsToldByTheHeadingOfItsColumn) {
+  const auto bills = [](const std::vector<std::string>& columns) {
+    TrailNode table = part("AXTable", "", "", {part("AXRow", "", "", {part("AXCell", "Name")})});
+    for (const std::string& each : columns) table.children[0].children.push_back(part("AXCell", each));
+    for (const char* name : {"Ann", "Ben"}) {
+      table.children.push_back(part("AXRow", "", "", {part("AXCell", name)}));
+      for (size_t i = 0; i < columns.size(); i++) {
+        table.children.back().children.push_back(part("AXCell", "", "", {part("AXCheckBox", "")}));
+      }
+    }
+    TrailNode root = part("AXWindow", "", "", {table});
+    number(root);
+    return root;
+  };
+  constexpr int64_t sentOfAnn = 12;
+  const TrailLocator sent = locate(bills({"Paid", "Sent"}), sentOfAnn).locator;
+  EXPECT_EQ(found(sent.find(bills({"Paid", "Sent"}), rowPolicy)), sentOfAnn);
+  EXPECT_EQ(found(sent.find(bills({"Sent", "Paid"}), rowPolicy)), 0);
+  EXPECT_EQ(found(sent.find(bills({"Sent", "Written off"}), rowPolicy)), 0);
+}
+
+TEST(TrailRows, ACellOfASheetIsToldByItsRowAndColumn) {
+  using Rows = std::vector<std::vector<std::string>>;
+  const auto sheet = [](const Rows& rows) {
+    TrailNode table = part("AXTable", "Sheet 1");
+    for (size_t row = 0; row < rows.size(); row++) {
+      for (size_t column = 0; column < rows[row].size(); column++) {
+        const std::string place = std::string(1, static_cast<char>('A' + column)) + std::to_string(row + 1);
+        table.children.push_back(part("AXCell", place));
+        table.children.back().value = rows[row][column];
+      }
+    }
+    TrailNode root = part("AXWindow", "", "", {table});
+    number(root);
+    return root;
+  };
+  const Rows prices = {{"Goods", "Price"}, {"Tea", "10"}, {"Milk", "20"}};
+  constexpr int64_t b3 = 8;
+  const TrailLocator milk = locate(sheet(prices), b3).locator;
+  const auto in = [&](const Rows& rows) { return found(milk.find(sheet(rows), rowPolicy)); };
+  EXPECT_EQ(in(prices), b3);
+  EXPECT_EQ(in({{"Goods", "Price"}, {"Tea", "10"}, {"Milk", "35"}}), b3);
+  EXPECT_EQ(in({{"Goods", "Price"}, {"Coffee", "5"}, {"Tea", "10"}, {"Milk", "20"}}), 0) << "it would be Tea's price";
+  EXPECT_EQ(in({{"Goods", "Stock", "Price"}, {"Tea", "1", "10"}, {"Milk", "2", "20"}}), 0);
+  EXPECT_EQ(found(locate(sheet({{"1", "2"}, {"3", "4"}}), 6).locator.find(sheet({{"5", "6"}, {"7", "8"}}), rowPolicy)),
+            6)
+      << "numbers tell no row";
+}
+
+TEST(TrailRows, ADayIsToldByItsMonth) {
+  const auto month = [](const std::string& name) {
+    TrailNode root = part("AXWindow", "", "",
+                          {part("AXHeading", name), part("AXTable", "", "",
+                                                         {part("AXRow", "", "",
+                                                               {part("AXCell", "", "", {part("AXButton", "14")}),
+                                                                part("AXCell", "", "", {part("AXButton", "15")})})})});
+    number(root);
+    return root;
+  };
+  constexpr int64_t fifteenth = 8;
+  const TrailLocator day = locate(month("January 2027"), fifteenth).locator;
+  EXPECT_EQ(found(day.find(month("January 2027"), rowPolicy)), fifteenth);
+  EXPECT_EQ(found(day.find(month("February 2027"), rowPolicy)), 0);
+}
+
 }  // namespace

@@ -469,4 +469,33 @@ TEST_F(Recorder, SaysWhyItKeepsNothing) {
   EXPECT_THAT(keep(24), HasSubstr("check_failed"));
 }
 
+TEST_F(Recorder, ThePageTellsWhichContinueIsMeant) {
+  const TrailLocator next{"AXButton", "Continue", {}, {}, {}, {}};
+  for (const char* page : {"Address", "Shipping to Ann"}) {
+    recorder.note({"click", {}, TrailTarget{"target", next}, app, {}}, {},
+                  {.fields = {{std::string(TrailForm::heading), "", page}}});
+  }
+  EXPECT_EQ(keep(1, {{"who", "Ann"}}), "bad_arguments: param who: no step used the text \"Ann\" as a whole argument");
+  EXPECT_EQ(keep(1), "kept");
+  EXPECT_EQ(kept.steps[0].target->choices, std::nullopt) << "a page may be called otherwise by then";
+  EXPECT_EQ(kept.steps[1].target->choices, (TrailChoices{{"AXHeading", "Shipping to Ann"}}));
+}
+
+TEST(TrailForm, EndsWithTheElementThatSendsIt) {
+  const auto page = [](const std::string& size) {
+    TrailNode list = part(4, "AXList", "", {part(5, "AXRow", "", {part(6, "AXButton", "Buy")})});
+    TrailNode screen = part(1, "AXWindow", "",
+                            {part(2, "AXHeading", "Shop"), part(3, "AXComboBox", "Size"), list,
+                             part(7, "AXCheckBox", "Gift"), part(8, "AXButton", "Save")});
+    screen.children[1].value = size;
+    return screen;
+  };
+  EXPECT_EQ(TrailForm::before(page("small"), 6).size(), 2) << "what stands behind its list is another form's";
+  EXPECT_EQ(TrailForm::before(page("small"), 8).size(), 3);
+  const TrailChoices small = {{"AXComboBox \"Size\"", "small"}, {"AXCheckBox \"Wrapped\"", "1"}};
+  EXPECT_EQ(TrailForm::difference(page("small"), 8, small), std::nullopt);
+  EXPECT_EQ(TrailForm::difference(page("large"), 8, small),
+            "AXComboBox \"Size\" is \"large\", and was \"small\" in the kept run");
+}
+
 }  // namespace

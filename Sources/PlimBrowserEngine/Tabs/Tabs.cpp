@@ -86,7 +86,7 @@ void Tabs::keep() {
   std::string pages;
   const double now = Base::monotonicClock().now(), since1970 = Base::systemWallClock().since1970() - now;
   for (const auto& [id, tab] : tabs_) {
-    kept.push_back({id, tab.url, since1970 + tab.usedAt, tab.typed});
+    kept.push_back({id, toldAddress(tab.url), since1970 + tab.usedAt, tab.typed});
     pages += id + " " + tab.url + (tab.typed ? " typed\n" : "\n");
   }
   if (pages == keptPages_ && now - kept_ < policy_.browserIdleLook) return;

@@ -814,6 +814,19 @@ std::optional<int64_t> HostSink::terminalOf(const Action& action, const std::opt
   return plim_host::terminalOf(services_.reader, action, inApp);
 }
 
+std::optional<std::string> HostSink::startedBy(const Action& action) {
+  Desktop::Apps& apps = services_.apps;
+  if (const auto* open = action.as<Action::OpenURL>()) {
+    const std::optional<std::string> opener = open->bundleID ? open->bundleID : apps.opener(open->url);
+    return opener ? apps.newCommand(*opener) : std::nullopt;
+  }
+  const auto* open = action.as<Action::OpenApp>();
+  const auto* focus = action.as<Action::FocusApp>();
+  if (!open && !focus) return std::nullopt;
+  const std::string& app = open ? open->bundleID : focus->bundleID;
+  return apps.withId(app) ? std::nullopt : apps.newCommand(app);  // one that runs is only brought up
+}
+
 std::optional<PlimCore::SignInPlace> HostSink::place(const Action& action, const std::optional<std::string>& app) {
   if (PlimCore::surfaceOf(action, app) == PlimCore::AgentSurface::browser) {
     return services_.browser ? services_.browser->place(action, PlimCore::PlimBrowser::tab(app)) : std::nullopt;

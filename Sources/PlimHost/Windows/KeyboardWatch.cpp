@@ -129,11 +129,12 @@ void KeyboardWatch::activeIs(uint32_t window) {
 
 /// Until then nothing that the person does says where they are at work.
 void KeyboardWatch::decide(Change change, HandUse last) {
-  const bool isTaken = isAgents(change, last);
-  if (isTaken) bringBack(change);
+  const bool isTaken = isAgents(change, last), isBack = isTaken && bringBack(change);
   Base::Monitor::Hold hold(monitor_);
   isDeciding_ = false;
-  if (!isTaken && active_ == change.window) home_ = active_;
+  if (active_ != change.window) return;
+  if (!isTaken) home_ = active_;
+  if (isBack) active_ = change.home;  // their next key may come before anybody tells so
 }
 
 /// The person rests, and may look at what the agent does there.

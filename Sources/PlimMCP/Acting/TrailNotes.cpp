@@ -10,6 +10,7 @@
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Acting/TrailDoor.h"
+#include "PlimTrails/TrailHeadings.h"
 
 namespace PlimMCP {
 
@@ -62,12 +63,20 @@ bool isEntry(const std::string& role) {
   return std::ranges::find(entries, role) != std::end(entries);
 }
 
+/// Whether it holds a number or date that keys count up and down from where it stands.
+bool isCounted(const PlimCore::AXNode& element) {
+  constexpr std::string_view counted[] = {"AXTextField", "AXSlider",    "AXIncrementor",
+                                          "AXStepper",   "AXDateField", "AXTimeField"};
+  const std::u32string value = Base::codePoints(element.value.value_or(""));
+  return std::ranges::find(counted, element.role) != std::end(counted) && std::ranges::any_of(value, Base::isNumber) &&
+         std::ranges::none_of(value, Base::isLetter);
+}
+
 /// The element's name. Spreadsheets call their cells by their places, as "B3": a trail may begin in any.
 std::optional<std::string> nameOf(const PlimCore::AXNode& element) {
   const std::string& name = element.label;
-  const size_t letters = std::min(name.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ"), name.size());
-  const bool isPlace = letters > 0 && letters <= 3 && Base::wholeNumber(std::string_view(name).substr(letters));
-  return name.empty() || (element.role == "AXCell" && isPlace) ? std::nullopt : std::optional(name);
+  const bool isPlace = element.role == "AXCell" && PlimTrails::TrailHeadings::isPlace(name);
+  return name.empty() || isPlace ? std::nullopt : std::optional(name);
 }
 
 }  // namespace
@@ -81,7 +90,8 @@ std::optional<PlimTrails::TrailAfter> TrailApps::look(const CoreRunner& runner, 
   PlimTrails::TrailAfter result{.app = plain(*focus->bundleID)};
   if (focus->element) result.focusedRole = focus->element->role;
   if (focus->element) result.focused = nameOf(*focus->element);
-  if (focus->element && hasList(focus->element->role)) result.chosen = focus->element->value;
+  const bool hasValue = focus->element && (hasList(focus->element->role) || isCounted(*focus->element));
+  if (hasValue) result.chosen = focus->element->value;
   if (focus->element && isEntry(focus->element->role)) result.chosen = result.focused;
   return result;
 }
@@ -168,9 +178,9 @@ std::optional<bool> turnsOn(const Action& action, const PlimCore::AXNode* elemen
   return element->value == "0";
 }
 
-/// Finds the action's element, and the application that it lies in. Gives the row around it. Throws NotKept.
-std::optional<PlimTrails::TrailRowSeen> takeElement(TrailStep& step, const Aim& aim, const Action& action,
-                                                    const CoreRunner& runner, const PlimTrails::TrailPolicy& policy) {
+/// Finds the action's element, and the application that it lies in. Gives what is around it. Throws NotKept.
+PlimTrails::TrailSeen takeElement(TrailStep& step, const Aim& aim, const Action& action, const CoreRunner& runner,
+                                  const PlimTrails::TrailPolicy& policy) {
   std::optional<ElementID> id = ElementID::parse(aim.element);
   std::optional<SnapshotBook::Element> found = id ? runner.seen.element(*id) : std::nullopt;
   if (!found) throw gone;
@@ -187,7 +197,7 @@ std::optional<PlimTrails::TrailRowSeen> takeElement(TrailStep& step, const Aim& 
   }
   step.target = TrailTarget{aim.argument, std::move(*locator), turnsOn(action, found->snapshot->root.find(id->handle))};
   step.app = TrailApps::plain(found->snapshot->bundleID);
-  return row;
+  return {.row = std::move(row), .element = aim.element, .fields = PlimTrails::TrailForm::before(screen, id->handle)};
 }
 
 /// A step of a trail with what was seen of it.
@@ -204,7 +214,9 @@ void noteKeys(TrailStep& step, const Action& action, const CoreRunner& runner, c
   auto types = [&](char sign) { return type && type->text.find(sign) != std::string::npos; };
   const bool moves = (key && Base::lower(key->combo.key) == "tab") || types('\t');
   const std::string role = step.after ? step.after->focusedRole.value_or("") : "";
-  const bool chooses = (key || types('\n')) && (hasList(role) || isEntry(role));
+  constexpr std::string_view counting[] = {"up", "down", "left", "right", "pageup", "pagedown"};
+  const bool counts = key && std::ranges::find(counting, Base::lower(key->combo.key)) != std::end(counting);
+  const bool chooses = counts || ((key || types('\n')) && (hasList(role) || isEntry(role)));
   if (!app || !step.after || (!moves && !chooses)) return;
   const std::optional<PlimTrails::TrailAfter> now = TrailApps::look(runner, *app);
   if (!now || now->focusedRole != step.after->focusedRole) return;
@@ -229,8 +241,7 @@ Noted stepOf(const CoreRunner& runner, const Call& call, const Action& action, c
     step.arguments.emplace(key, value);
   }
   if (aim) {
-    noted.seen.row = takeElement(step, *aim, action, runner, policy);
-    noted.seen.element = aim->element;
+    noted.seen = takeElement(step, *aim, action, runner, policy);
   }
   if (!step.app) step.app = TrailApps::plain(app);
   if (!step.app) step.app = arguments.textAt("bundle_id");

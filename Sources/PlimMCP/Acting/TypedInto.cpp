@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "Base/Text/Text.h"
 #include "Base/Threads/Within.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/ElementID.h"
@@ -46,11 +47,103 @@ TrailSecret mayHide(std::string_view text, const std::optional<PlimCore::Focused
   return tells(text.substr(end)) ? TrailSecret::behindTab : TrailSecret::none;
 }
 
+/// An element on which keys act, and whether it lies in a dialog of its window.
+struct Control {
+  const PlimCore::AXNode* node;
+  bool isInDialog;
+};
+
+/// In reading order. `focused` becomes the place of the one that has the keyboard, or of the next one.
+void gatherControls(const PlimCore::AXNode& node, bool isInDialog, std::vector<Control>& controls,
+                    std::optional<size_t>& focused) {
+  constexpr std::string_view places[] = {"AXCell", "AXRow", "AXList", "AXTable", "AXOutline"};
+  if (node.focused) focused = controls.size();
+  const bool isPlace = std::ranges::find(places, node.role) != std::end(places);
+  if (PlimCore::traitsOf(node.role).control && !isPlace && node.enabled != false) {
+    controls.push_back({&node, isInDialog});
+  }
+  for (const PlimCore::AXNode& child : node.children) {
+    gatherControls(child, isInDialog || child.role == "AXWindow" || child.role == "AXSheet", controls, focused);
+  }
+}
+
+bool isPressed(std::string_view role) {
+  constexpr std::string_view pressed[] = {"AXButton",   "AXLink",        "AXCheckBox", "AXMenuButton",
+                                          "AXMenuItem", "AXRadioButton", "AXTab"};
+  return std::ranges::find(pressed, role) != std::end(pressed);
+}
+
+/// The button before that one, or else behind it.
+std::string besideIn(const std::vector<Control>& controls, size_t at) {
+  auto isButton = [](const Control& each) { return each.node->role == "AXButton" && !each.node->label.empty(); };
+  auto before = std::find_if(controls.rend() - static_cast<ptrdiff_t>(at), controls.rend(), isButton);
+  if (before != controls.rend()) return " beside " + before->node->label;
+  auto behind = std::find_if(controls.begin() + static_cast<ptrdiff_t>(std::min(at + 1, controls.size())),
+                             controls.end(), isButton);
+  return behind == controls.end() ? "" : " beside " + behind->node->label;
+}
+
+/// What has the keyboard there.
+std::optional<PlimCore::AXNode> focusedIn(CoreRunner& runner, const std::string& app) {
+  if (PlimCore::PlimBrowser::names(app)) {
+    const std::optional<PlimCore::AXFocus> focus = runner.observer->settledFocus(app, std::nullopt);
+    return focus ? focus->element : std::nullopt;
+  }
+  const std::optional<PlimCore::Glance> now = runner.observer->quickGlance(std::nullopt);
+  return now ? now->focus.element : std::nullopt;
+}
+
+/// What keys go to, as `TrailInto::keys`: what has the keyboard, and as many more as they step on to. Missing in a text
+/// of many lines and in the cells of a table.
+std::optional<std::vector<std::string>> keysGoTo(CoreRunner& runner, const std::string& app, size_t steps) {
+  const std::optional<PlimCore::AXNode> focused = focusedIn(runner, app);
+  if (!focused) return std::nullopt;
+  const bool isLine = PlimTrails::TrailAfter{.focusedRole = focused->role}.isInLine();
+  const bool staysOn = focused->role == "AXTextArea" && PlimCore::PlimBrowser::names(app) && steps > 0;
+  if (!isLine && !staysOn && !isPressed(focused->role)) return std::nullopt;
+  if (isLine && steps == 0) return std::vector{focused->role + " " + focused->label};
+
+  const PlimCore::AXSnapshot snapshot = runner.observer->outline({.app = app});
+  runner.observer->forget(snapshot.id);
+  std::vector<Control> controls;
+  std::optional<size_t> at;
+  gatherControls(snapshot.root, false, controls, at);
+  if (!at || *at >= controls.size()) return std::nullopt;
+  std::vector<std::string> keys;
+  for (size_t i = *at; i <= *at + steps; i++) {
+    const Control* each = i < controls.size() ? &controls[i] : nullptr;
+    keys.push_back(each ? each->node->role + " " + each->node->label + (each->isInDialog ? " in a dialog" : "") : "");
+  }
+  // A question has the same button as what asks it, as "Delete", but not the same beside it.
+  if (steps == 0) keys.front() += besideIn(controls, *at);
+  return keys;
+}
+
+/// How often the text goes on to another field.
+size_t tabsIn(std::string_view text) { return static_cast<size_t>(std::ranges::count(text, '\t')); }
+
+/// Other keys press nothing.
+std::optional<TypedInto> lookAtKey(CoreRunner& runner, const std::string& key, const std::string& app) {
+  constexpr std::string_view pressing[] = {"return", "enter", "space", " "};
+  if (std::ranges::find(pressing, Base::lower(key)) == std::end(pressing)) return std::nullopt;
+  TypedInto typed;
+  typed.into.keys = keysGoTo(runner, app, 0);
+  return typed.into.keys ? std::optional(std::move(typed)) : std::nullopt;
+}
+
 }  // namespace
 
 std::optional<TypedInto> lookWhere(CoreRunner& runner, const Action& action, const std::optional<std::string>& app) {
   const auto* type = action.as<Action::Type>();
   const auto* set = action.as<Action::SetValue>();
+  const auto* key = action.as<Action::Key>();
+  if (key && runner.trails && runner.observer && app) {
+    try {
+      return lookAtKey(runner, key->combo.key, *app);
+    } catch (const std::exception&) {
+      return std::nullopt;
+    }
+  }
   if (!type && !(set && set->element == PlimCore::ElementID::focused)) return std::nullopt;
   if (!runner.trails || !runner.observer || !app) return std::nullopt;
   TypedInto typed;
@@ -58,6 +151,7 @@ std::optional<TypedInto> lookWhere(CoreRunner& runner, const Action& action, con
   try {
     input = runner.observer->focusedInput(*app);
     if (type) typed.into.empty = runner.observer->isEmptyText(*app);
+    typed.into.keys = keysGoTo(runner, *app, type ? tabsIn(type->text) : 0);
   } catch (const std::exception&) {
     // A page that is held up tells nothing; the action itself says why.
   }
@@ -75,7 +169,15 @@ TrailSecret secretIn(CoreRunner& runner, const TypedInto& typed, const std::opti
 }
 
 void waitForText(CoreRunner& runner, const std::string& app, const PlimTrails::TrailInto& into) {
-  if (!runner.observer || (into.empty != true && !into.held)) return;
+  if (!runner.observer) return;
+  if (into.keys && !into.keys->empty()) {
+    auto goThere = [&] { return keysGoTo(runner, app, into.keys->size() - 1) == into.keys; };
+    if (!Base::within(runner.policy.trailFindWait, runner.policy.trailReadStep, goThere)) {
+      throw ToolFailure("changed", "keys would go to something else than when the trail was kept, which was " +
+                                       Base::joined(*into.keys, ", ") + ". Nothing was sent");
+    }
+  }
+  if (into.empty != true && !into.held) return;
   if (into.empty != true) {
     auto holds = [&] {
       const auto input = runner.observer->focusedInput(app);

@@ -119,7 +119,10 @@ TEST_F(SettingsGuardTest, TakesWhatAnEditorLeavesAndNotWhatItBeginsWith) {
     SettingsGuard guard(services());
     {
       Base::Task person("editor", edits);
-      while (asked == 0) guard.look();
+      EXPECT_TRUE(eventually([&] {
+        guard.look();
+        return asked > 0;
+      }));
     }
     EXPECT_TRUE(eventually([&] { return Base::readFile(shell) == "all"; }));
     guard.look();

@@ -254,4 +254,95 @@ TEST_F(Trails, GiveTheCallThatThePersonIsStillAskedAbout) {
             R"({"arguments":{"app":"org.editor","key":"ctrl+q","observe":false,"summary":"save 1"},"tool":"key"})");
 }
 
+/// The element with the keyboard.
+PlimCore::AXNode withKeyboard(PlimCore::AXNode node) {
+  node.focused = true;
+  return node;
+}
+
+TEST_F(Trails, SendNoKeysToOthersThanWhenTheyWereKept) {
+  fake.session.policy.trailFindWait = 0.1;
+  fake.observer.focus = PlimCore::AXFocus{"Editor", "org.editor", {}, {}, 1, {}};
+  const PlimCore::AXNode inDialog = element(8, "AXWindow", "", {withKeyboard(element(9, "AXButton", "Delete"))});
+  const PlimCore::AXNode first = withKeyboard(element(2, "AXTextField", "First name"));
+  const PlimCore::AXNode last = element(4, "AXTextField", "Last name");
+  struct Case {
+    const char *tool, *arguments;
+    std::vector<PlimCore::AXNode> before, now;
+  };
+  const Case cases[] = {
+      {"key",
+       R"("key":"return")",
+       {element(3, "AXButton", "Delete"), inDialog},
+       {withKeyboard(element(3, "AXButton", "Delete"))}},
+      {"type", R"("text":"Ann\tLee\n")", {first, last}, {first, element(3, "AXTextField", "Middle name"), last}},
+      {"type", R"("text":"Ann")", {first}, {withKeyboard(element(3, "AXTextField", "Search"))}},
+  };
+  std::vector<PlimCore::AXNode> shown;
+  fake.observer.onOutline = [&](const Observer::OutlineWish&) {
+    std::vector<PlimCore::AXNode> elements = shown;
+    if (saved) elements.push_back(element(20, "AXStaticText", "Saved"));
+    return window("s" + std::to_string(++reads), "org.editor", elements);
+  };
+  fake.observer.onGlance = [&](const auto&) {
+    const PlimCore::AXNode& last = shown.back();
+    const PlimCore::AXNode& focused = last.role == "AXWindow" ? last.children.front() : shown.front();
+    return PlimCore::Glance{.focus = {"Editor", "org.editor", {}, focused, 1, {}}};
+  };
+  fake.session.sink.onPerform = [this](const Action&) { saved = true; };
+  for (const Case& each : cases) {
+    std::filesystem::remove_all(folder);
+    shown = each.before;
+    fake.call(each.tool, std::string(R"({"app":"org.editor","observe":false,)") + each.arguments + "}");
+    ASSERT_THAT(keep("", 1), StartsWith(R"({"kept")"));
+    shown = each.now;
+    saved = false;
+    EXPECT_THAT(fake.say("trails", R"({"name":"save","run":true})"), HasSubstr("keys would go to something else"))
+        << each.tool;
+    EXPECT_FALSE(saved) << "nothing was sent";
+    shown = each.before;
+    EXPECT_THAT(fake.say("trails", R"({"name":"save","run":true})"), StartsWith(R"({"done":true)")) << each.tool;
+  }
+}
+
+TEST_F(Trails, SendNoOtherChoicesThanWhenTheyWereKept) {
+  std::filesystem::remove_all(folder);
+  std::string page = "Home", way = "standard", size = "small";
+  fake.observer.onOutline = [&](const Observer::OutlineWish&) {
+    std::vector<PlimCore::AXNode> elements;
+    for (const char* each : {"Home", "Work"}) {
+      elements.push_back(element(static_cast<int64_t>(elements.size()) + 2, "AXTab", each));
+      elements.back().selected = page == each;
+    }
+    elements.push_back(withValue(element(4, "AXPopUpButton", "Language"), size));
+    elements.push_back(element(5, "AXTextField", "Name"));
+    elements.push_back(withValue(element(6, "AXPopUpButton", "Shipping"), way));
+    elements.push_back(withValue(element(7, "AXPopUpButton", "Size"), size));
+    elements.push_back(element(8, "AXButton", "Save"));
+    if (saved) elements.push_back(element(9, "AXStaticText", "Saved"));
+    return window("s" + std::to_string(++reads), "org.editor", elements);
+  };
+  fake.session.sink.onPerform = [&](const Action& action) {
+    const auto* click = action.as<Action::Click>();
+    saved = click && click->at.element() && click->at.element()->id.ends_with("e8");
+  };
+  fake.call("observe", "{}");
+  for (const char* each : {"s1.e5", "s1.e7", "s1.e8"}) {
+    fake.call("click", std::string(R"({"observe":false,"element":")") + each + "\"}");
+  }
+  ASSERT_THAT(keep("", 3), StartsWith(R"({"kept")"));
+  const auto run = [&] {
+    saved = false;
+    return fake.say("trails", R"({"name":"save","run":true})");
+  };
+  size = "large";
+  EXPECT_THAT(run(), StartsWith(R"({"done":true)")) << "the steps choose it themselves";
+  way = "express";
+  EXPECT_THAT(run(), HasSubstr("Shipping"));
+  EXPECT_FALSE(saved);
+  way = "standard";
+  page = "Work";
+  EXPECT_THAT(run(), HasSubstr("nothing was done with click AXTextField \"Name\"")) << "it is another page's";
+}
+
 }  // namespace
