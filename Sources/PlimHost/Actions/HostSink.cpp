@@ -618,6 +618,7 @@ void HostSink::typeKeys(const std::string& piece, Keyboard& keyboard, bool lines
     mark = caret(services_.reader);
   }
   const bool isSheet = keyboard.cells;
+  if (isSheet && mayLeave) keyboard.expected.reset();  // each cell has a caret of its own
   isSheet ? typeIntoCells(rest, keyboard) : keyboard.type(std::string(rest));
   CallSteps::note({std::string(PlimCore::CallStep::keys), "sent"});
   if (mark && !isSheet) settle(services_.reader, mark, wait);
