@@ -766,9 +766,13 @@ void HostSink::followFile(const Action& action, const std::optional<std::string>
   if (open) {
     file = PlimCore::FileShare::fileOf(open->url);
     opener = open->bundleID ? open->bundleID : services_.apps.opener(open->url);
-  } else if (text.starts_with('/') || text.starts_with("~/")) {  // as in the question for a file to open
-    file = PlimCore::FileShare::normalize(text, Base::homeFolder().string());
-    if (set) opener = services_.reader.appOf(set->element);
+  } else {  // as in the question for a file to open, or where a browser takes addresses
+    const bool isPath = text.starts_with('/') || text.starts_with("~/");
+    file =
+        isPath ? PlimCore::FileShare::normalize(text, Base::homeFolder().string()) : PlimCore::FileShare::fileOf(text);
+    if (file && set) opener = services_.reader.appOf(set->element);
+    const std::optional<Desktop::App> front = file && !opener ? services_.apps.front() : std::nullopt;
+    if (front) opener = front->id;
   }
   const std::optional<Base::Date> changed = file ? Base::changeDate(*file) : std::nullopt;
   if (opener && changed && *changed >= began_) services_.filter.pasted(PlimCore::SignInPlace::app(*opener));
