@@ -135,6 +135,17 @@ Hands::Point Hands::reach(const Found& element) {
   }
 }
 
+void Hands::waitUntilEnabled(const Found& element) {
+  constexpr double patience = 1, step = 0.05;  // seconds in which a page may still look at what was filled in
+  const Base::Clock& clock = Base::monotonicClock();
+  const double end = clock.now() + patience;
+  while (reader_.run(element.object, Scripts::isDisabled) == JSON(true)) {
+    if (clock.now() < end && Base::pause(clock, step)) continue;
+    throw BrowserRefused(
+        "it is disabled in its page now, so nothing was done; the page may first want something filled in or chosen");
+  }
+}
+
 void Hands::waitForFrame(const Found& element, Point at) {
   constexpr double longest = 1, step = 0.02;  // seconds
   const Base::Clock& clock = Base::monotonicClock();
@@ -178,6 +189,7 @@ void Hands::click(const Found& element, PlimCore::MouseButton button, int64_t co
     tabs_.note(element.tab, "the list stays closed; set_value takes one of: " + listOf(&choices));
     return;
   }
+  if (left) waitUntilEnabled(element);
   const Point at = reach(element);
   const std::string_view name = Base::textOf(button);
   const Pointer::Kind once = button == PlimCore::MouseButton::right ? Pointer::Kind::rightClick : Pointer::Kind::click;
@@ -574,6 +586,11 @@ bool Hands::goThroughHistory(const std::string& session, const PlimCore::KeyComb
   const int64_t modifiers = modifiersOf(combo);
   const std::string key = PlimCore::keyName(combo.key);
   if ((key == "f5" && !modifiers) || (key == "r" && modifiers == control)) {
+    if (tabs_.find([&](const Tab& it) { return it.session == session && it.answersForm(); })) {
+      throw BrowserRefused(
+          "this page is the answer to a form, and loading it again would send the form once more; nothing was done. "
+          "Use a link of the page or open_url; to send it again, fill it in again");
+    }
     tabs_.call(session, "Page.reload", {});
     return true;
   }

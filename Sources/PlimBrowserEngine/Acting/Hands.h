@@ -66,6 +66,7 @@ class Hands {
   Point reach(const Found& element);
   /// Until the browser gives the pointer to the element's frame. It finds frames of other sites by what it has drawn,
   /// and what is done on a new one would go to the page around it.
+  void waitUntilEnabled(const Found& element);
   void waitForFrame(const Found& element, Point at);
   /// Where on the tab's page a point lies that a script found in the element's frame, once the pointer reaches it
   /// there.

@@ -37,6 +37,13 @@ namespace PlimBrowserEngine::Scripts {
   };
 )"
 
+/// Whether it is, or lies in, a control that takes no press now.
+inline constexpr std::string_view isDisabled = R"(function() {
+  const e = this.nodeType === 1 ? this : this.parentElement;
+  const control = e && e.closest('button,input,select,textarea');
+  return !!control && control.matches(':disabled');
+})";
+
 /// Brings it into sight. Answers with its middle in its frame, what keeps a press from it, the width of the frame's
 /// view, and whether the frame is the page itself.
 inline constexpr std::string_view aim = R"(async function(toPress, sign) {)" PLIM_COVER PLIM_SIGN R"(

@@ -240,11 +240,9 @@ TEST_F(PanelTest, ShowsNoSignOfAgentsOnALockedScreen) {
   call("list_apps", Base::JSON::Object());
   ASSERT_TRUE(eventually([&] { return says("An agent is looking"); }));
   EXPECT_FALSE(shown("plim agent pill"));
+  call("list_apps", Base::JSON::Object());
   locker.end(5);
-  EXPECT_TRUE(eventually([&] {
-    call("list_apps", Base::JSON::Object());
-    return shown("plim agent pill").has_value();
-  }));
+  EXPECT_TRUE(eventually([&] { return shown("plim agent pill").has_value(); }));
 }
 
 TEST_F(PanelTest, PinsACommentToWhatThePersonPointsAt) {
