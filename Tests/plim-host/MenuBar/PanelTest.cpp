@@ -240,9 +240,30 @@ TEST_F(PanelTest, ShowsNoSignOfAgentsOnALockedScreen) {
   call("list_apps", Base::JSON::Object());
   ASSERT_TRUE(eventually([&] { return says("An agent is looking"); }));
   EXPECT_FALSE(shown("plim agent pill"));
-  call("list_apps", Base::JSON::Object());
+  locker.end(5);
+  EXPECT_TRUE(eventually([&] {
+    call("list_apps", Base::JSON::Object());
+    return shown("plim agent pill").has_value();
+  }));
+}
+
+TEST_F(PanelTest, ShowsTheSignOfAgentsAgainOnceTheScreenIsOpen) {
+  Phone phone;
+  host.meet(phone);
+  press("plim", "Stop");
+  EXPECT_TRUE(eventually([&] { return shown("plim agent pill").has_value(); }));
+  System::Child locker({.program = "i3lock", .arguments = {"--nofork"}});
+  ASSERT_TRUE(
+      eventually([&] { return call("status", Base::JSON::Object()).find("screen_locked") != std::string::npos; }));
+  for (const char* value : {"off", "on"}) {
+    phone.sendJSON(PlimProtocol::MessageKind::changeOption, PlimProtocol::ChangeOption{"agentPill", value});
+    host.logged(std::string("option agentPill = ") + value);
+  }
+  EXPECT_TRUE(eventually([&] { return !shown("plim agent pill"); }));
   locker.end(5);
   EXPECT_TRUE(eventually([&] { return shown("plim agent pill").has_value(); }));
+  allowAgain();
+  EXPECT_TRUE(eventually([] { return !plim_host::StopFile::load(); }));
 }
 
 TEST_F(PanelTest, PinsACommentToWhatThePersonPointsAt) {
