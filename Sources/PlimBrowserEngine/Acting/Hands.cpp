@@ -344,8 +344,8 @@ void Hands::watchLeaving(const std::string& tab, const PageObject& field) {
   if (PlimCore::HiddenInput::current.get()) return;
   try {
     if (reader_.run(field, Scripts::watchLeaving) != JSON(true)) return;
-  } catch (const CallRefused&) {
-    return;  // its page went on
+  } catch (const PlimCore::AgentError&) {
+    return;  // its page went on, or is held up; the text is in
   }
   Base::Monitor::Hold hold(monitor_);
   filled_[tab].push_back(field);
@@ -357,6 +357,8 @@ void Hands::tellOfLeft(const std::string& tab) {
     Base::Monitor::Hold hold(monitor_);
     if (auto found = filled_.extract(tab)) fields = std::move(found.mapped());
   }
+  // What went in now may be in one of them.
+  if (fields.empty() || PlimCore::HiddenInput::current.get()) return;
   std::erase_if(fields, [&](const PageObject& field) {
     try {
       const JSON left = reader_.run(field, Scripts::left);
@@ -371,8 +373,8 @@ void Hands::tellOfLeft(const std::string& tab) {
       };
       tabs_.note(tab, "when the field " + quoted(node->label) + " was left its page changed " + quoted(held) + " to " +
                           quoted(now));
-    } catch (const CallRefused&) {
-      // Its page went on.
+    } catch (const PlimCore::AgentError&) {
+      // Its page went on, or is held up; the step itself is done.
     }
     return true;
   });
@@ -399,7 +401,7 @@ void Hands::checkKept(const Found& element, const std::string& value, const Set&
     return;  // its page went on
   }
   if (!isHidden && !set.was.empty() && held == set.was && !set.isTried &&
-      std::ranges::all_of(value, [](char it) { return PageKey::typing(it).has_value(); }) &&
+      std::ranges::all_of(value, [](char it) { return it >= ' ' && PageKey::typing(it); }) &&  // Return may send it
       reader_.run(element.object, Scripts::selectAll) == JSON(true)) {
     // Some fields take a number from the keys alone.
     pressAll(element.object, tabs_.at(element.tab).session, value);
