@@ -110,18 +110,16 @@ void MenuBar::showPill(const Host& host, double now) {
   const std::optional<double> agentAt = host.lastAgent ? std::optional(host.lastAgent->at) : std::nullopt;
   const PlimProtocol::HostOption* row = host.shownOptions.row("agentPill");
   const bool wanted = !row || row->value == "on";
-  if (agentAt == agentAt_ && host.agentsStopped == stopped_ && wanted == wanted_ && !isLocked_) return;
+  if (agentAt == agentAt_ && host.agentsStopped == stopped_ && wanted == wanted_) return;
   if (host.agentsStopped != stopped_) stoppedAt_ = host.agentsStopped ? std::optional(now) : std::nullopt;
   agentAt_ = agentAt;
   stopped_ = host.agentsStopped;
   wanted_ = wanted;
   // Some lockers let it lie above them, and it tells what agents do.
-  auto look = wanted ? pillLook(host, stoppedAt_, now) : std::nullopt;
-  isLocked_ = look && host.desktop.session->locked();
-  windows_.showPill(isLocked_ ? std::nullopt : std::move(look));
-  // The panel tells of it too. Nobody tells when the screen is open again.
-  constexpr double nextLook = 2;
-  if (const double left = isLocked_ ? nextLook : agentAtWork(host, now); left > 0) {
+  const bool shows = wanted && !host.desktop.session->locked();
+  windows_.showPill(shows ? pillLook(host, stoppedAt_, now) : std::nullopt);
+  // The panel tells of it too.
+  if (const double left = agentAtWork(host, now); left > 0) {
     rest_ = timer_.after(left, [post = post_] { post(agentRests()); });
   }
 }

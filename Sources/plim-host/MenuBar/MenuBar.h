@@ -33,8 +33,7 @@ class MenuBar {
   /// Questions with the answer that the owner is asked to stand for.
   std::map<std::pair<int64_t, int64_t>, std::stop_source> toOwner_;
   bool stopped_ = false;
-  bool wanted_ = true;     ///< the sign of agents at work
-  bool isLocked_ = false;  ///< it waits until the screen is open
+  bool wanted_ = true;  ///< the sign of agents at work
   std::optional<double> stoppedAt_, agentAt_;
   Base::Timer::Alarm rest_;  ///< when no agent counts as working any more
 };

@@ -224,6 +224,11 @@ TEST_F(PanelTest, HidesTheSignOfAgentsAsSoonAsItIsTurnedOff) {
   EXPECT_TRUE(eventually([&] { return shown("plim agent pill").has_value(); }));
   for (const bool on : {false, true}) {
     phone.sendJSON(PlimProtocol::MessageKind::changeOption, PlimProtocol::ChangeOption{"agentPill", on ? "on" : "off"});
+    // It shows for some seconds only.
+    if (on) {
+      allowAgain();
+      press("plim", "Stop");
+    }
     EXPECT_TRUE(eventually([&] { return shown("plim agent pill").has_value() == on; })) << on << host.log();
   }
   // The next host would keep them stopped.
@@ -245,25 +250,6 @@ TEST_F(PanelTest, ShowsNoSignOfAgentsOnALockedScreen) {
     call("list_apps", Base::JSON::Object());
     return shown("plim agent pill").has_value();
   }));
-}
-
-TEST_F(PanelTest, ShowsTheSignOfAgentsAgainOnceTheScreenIsOpen) {
-  Phone phone;
-  host.meet(phone);
-  press("plim", "Stop");
-  EXPECT_TRUE(eventually([&] { return shown("plim agent pill").has_value(); }));
-  System::Child locker({.program = "i3lock", .arguments = {"--nofork"}});
-  ASSERT_TRUE(
-      eventually([&] { return call("status", Base::JSON::Object()).find("screen_locked") != std::string::npos; }));
-  for (const char* value : {"off", "on"}) {
-    phone.sendJSON(PlimProtocol::MessageKind::changeOption, PlimProtocol::ChangeOption{"agentPill", value});
-    host.logged(std::string("option agentPill = ") + value);
-  }
-  EXPECT_TRUE(eventually([&] { return !shown("plim agent pill"); }));
-  locker.end(5);
-  EXPECT_TRUE(eventually([&] { return shown("plim agent pill").has_value(); }));
-  allowAgain();
-  EXPECT_TRUE(eventually([] { return !plim_host::StopFile::load(); }));
 }
 
 TEST_F(PanelTest, PinsACommentToWhatThePersonPointsAt) {
