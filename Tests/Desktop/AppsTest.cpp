@@ -61,11 +61,14 @@ TEST_F(AppsTest, TellsWhatANewApplicationWouldRun) {
   EXPECT_EQ(later->newCommand("desktop.placed"), "cd /srv && sh run");
   EXPECT_EQ(later->newCommand("org.bus.One"), "(gio launch " + (folder / "org.bus.One.desktop").string() + ")");
   EXPECT_EQ(later->newCommand("desktop.debian-uxterm"), std::nullopt);
-  const std::filesystem::path start = std::filesystem::path(std::getenv("HOME")) / ".bashrc";
-  std::ofstream(start) << "id\n";
-  EXPECT_EQ(later->newCommand("desktop.debian-uxterm"), ". " + start.string() + "; uxterm");
-  EXPECT_EQ(later->newCommand("org.xfce.mousepad"), std::nullopt);
-  std::filesystem::remove(start);
+  for (const char* name : {".bashrc", ".bash_completion", ".config/fish/conf.d/a.fish"}) {
+    const std::filesystem::path start = std::filesystem::path(std::getenv("HOME")) / name;
+    std::filesystem::create_directories(start.parent_path());
+    std::ofstream(start) << "id\n";
+    EXPECT_EQ(later->newCommand("desktop.debian-uxterm"), ". " + start.string() + "; uxterm");
+    EXPECT_EQ(later->newCommand("org.xfce.mousepad"), std::nullopt);
+    std::filesystem::remove(start);
+  }
   for (const char* name : {"early", "placed", "org.bus.One"}) {
     std::filesystem::remove(folder / (std::string(name) + ".desktop"));
   }

@@ -3,6 +3,9 @@
 #include <sys/stat.h>
 
 #include <cstdlib>
+#include <filesystem>
+
+#include "Base/Files/PersonFolders.h"
 
 namespace Base {
 
@@ -21,9 +24,16 @@ std::vector<Path> startFilesSince(double since1970) {
   const auto look = [&](const Path& file) {
     if (hasChangedSince(since1970, file)) changed.push_back(file);
   };
-  for (const char* name : {".profile", ".bash_profile", ".bash_login", ".bashrc", ".bash_aliases", ".bash_logout",
-                           ".config/fish/config.fish"}) {
+  for (const char* name :
+       {".profile", ".bash_profile", ".bash_login", ".bashrc", ".bash_aliases", ".bash_completion", ".bash_logout"}) {
     look(home / name);
+  }
+  const Path config = PersonFolders::config(), fish = config / "fish";
+  look(config / "bash_completion");
+  look(fish / "config.fish");
+  for (const char* name : {"conf.d", "functions"}) {  // such as the one that writes the prompt
+    std::error_code none;
+    for (const auto& each : std::filesystem::directory_iterator(fish / name, none)) look(each.path());
   }
   for (const std::string name : {".zshenv", ".zprofile", ".zshrc", ".zlogin", ".zlogout"}) {
     const Path folder = zsh && *zsh ? Path(zsh) : home;

@@ -139,6 +139,14 @@ void addRests(const SecretFind& find, const SecretFinds& kept, SecretFinds& into
 
 bool isLetterOrDigit(char c) { return Base::ASCII::isLetter(c) || Base::ASCII::isDigit(c); }
 
+/// Figures, with a few letters before them at most, as invoices and taxes are numbered.
+bool isNumber(std::string_view part) {
+  constexpr size_t mostLetters = 3, fewestBehind = 7;
+  const size_t letters = std::min(part.find_first_of("0123456789"), part.size());
+  if (!std::ranges::all_of(part.substr(letters), Base::ASCII::isDigit)) return false;
+  return letters == 0 || (letters <= mostLetters && part.size() - letters >= fewestBehind);
+}
+
 /// Without the numbers between its signs, which the addresses of computers and dates are made of.
 std::string withoutNumbers(std::string_view word) {
   std::string rest;
@@ -146,7 +154,7 @@ std::string withoutNumbers(std::string_view word) {
     size_t to = from;
     while (to < word.size() && isLetterOrDigit(word[to])) to++;
     const std::string_view part = word.substr(from, to - from);
-    if (std::ranges::any_of(part, Base::ASCII::isLetter)) rest += part;
+    if (!isNumber(part)) rest += part;
     if (to < word.size()) rest += word[to];
     from = to + 1;
   }

@@ -136,6 +136,7 @@ struct HostSink::Keyboard {
   InputPoster& poster;
   const std::string& text;
   bool alone = false;  ///< nothing is put in without it
+  bool cells = false;  ///< the text goes into those of a sheet, one after the other
   std::shared_ptr<const void> ready = nullptr;
   std::optional<int64_t> expected = {};  ///< where the caret comes to with what was typed
 
@@ -585,41 +586,42 @@ void HostSink::typePiece(const std::string& piece, Keyboard& keyboard, int& type
   }
 }
 
-namespace {
-
-/// How much of a text can be typed into a sheet in one go. Where nothing is edited a tab or return only leads on, and
-/// what follows at once would go into the cell before.
-size_t untilNextCell(std::string_view text) {
-  constexpr std::string_view leading = "\t\r\n";
-  for (size_t i = 0; i < text.size(); i++) {
-    const bool leadsOn = leading.find(text[i]) != leading.npos;
-    if (leadsOn && (i == 0 || leading.find(text[i - 1]) != leading.npos)) return i + 1;
-  }
-  return text.size();
-}
-
-}  // namespace
-
 void HostSink::typeIntoCells(std::string_view text, Keyboard& keyboard) {
   while (!text.empty()) {
-    const size_t next = untilNextCell(text);
+    const size_t next = keyboard.cells ? untilNextCell(text) : text.size();
+    const std::string part(text.substr(0, next));
     const std::optional<std::string> mark = caret(services_.reader);
-    keyboard.type(std::string(text.substr(0, next)));
+    keyboard.type(part);
     text.remove_prefix(next);
-    if (!text.empty()) settle(services_.reader, mark, services_.policy.typeKeyWait);
+    // A busy program takes its time, and then the keyboard may have left the sheet.
+    const bool leadsOn = part.find_last_of("\t\r\n") == part.size() - 1;
+    if (leadsOn) keyboard.cells = awaitCell(services_.reader, mark, 4 * services_.policy.typeKeyWait);
   }
 }
 
 /// For what takes text from the keyboard alone. All of it comes in order, so only a key that may lead elsewhere has to
 /// have its effect before the next piece.
 void HostSink::typeKeys(const std::string& piece, Keyboard& keyboard, bool linesStay) {
-  const bool mayLeave = piece.find_first_of(linesStay ? "\t" : "\t\r\n") != std::string::npos;
+  const double wait = services_.policy.typeKeyWait;
+  const size_t edited = untilCells(piece);
+  const bool mayLeave = edited > 0 || piece.find_first_of(linesStay ? "\t" : "\t\r\n") != std::string::npos;
   std::optional<std::string> mark = mayLeave ? caret(services_.reader) : std::nullopt;
   if (!keyboard.ready) keyboard.expected = caretPlace(services_.reader);
   if (keyboard.expected) *keyboard.expected += std::ssize(Base::codePoints(PlimCore::withLineFeeds(piece)));
-  mayLeave&& isInCell(services_.reader) ? typeIntoCells(piece, keyboard) : keyboard.type(piece);
+  if (!keyboard.cells && (mayLeave || !keyboard.ready)) keyboard.cells = isInCell(services_.reader);
+  std::string_view rest = piece;
+  if (!keyboard.cells && edited > 0) {
+    keyboard.type(piece.substr(0, edited));
+    rest.remove_prefix(edited);
+    settle(services_.reader, mark, wait);
+    keyboard.cells = isInCell(services_.reader);
+    mark = caret(services_.reader);
+  }
+  const bool isSheet = keyboard.cells;
+  if (isSheet && mayLeave) keyboard.expected.reset();  // each cell has a caret of its own
+  isSheet ? typeIntoCells(rest, keyboard) : keyboard.type(std::string(rest));
   CallSteps::note({std::string(PlimCore::CallStep::keys), "sent"});
-  if (mark) settle(services_.reader, mark, services_.policy.typeKeyWait);
+  if (mark && !isSheet) settle(services_.reader, mark, wait);
 }
 
 void HostSink::behind(const Action& action, const std::string& app) {
@@ -764,9 +766,13 @@ void HostSink::followFile(const Action& action, const std::optional<std::string>
   if (open) {
     file = PlimCore::FileShare::fileOf(open->url);
     opener = open->bundleID ? open->bundleID : services_.apps.opener(open->url);
-  } else if (text.starts_with('/') || text.starts_with("~/")) {  // as in the question for a file to open
-    file = PlimCore::FileShare::normalize(text, Base::homeFolder().string());
-    if (set) opener = services_.reader.appOf(set->element);
+  } else {  // as in the question for a file to open, or where a browser takes addresses
+    const bool isPath = text.starts_with('/') || text.starts_with("~/");
+    file =
+        isPath ? PlimCore::FileShare::normalize(text, Base::homeFolder().string()) : PlimCore::FileShare::fileOf(text);
+    if (file && set) opener = services_.reader.appOf(set->element);
+    const std::optional<Desktop::App> front = file && !opener ? services_.apps.front() : std::nullopt;
+    if (front) opener = front->id;
   }
   const std::optional<Base::Date> changed = file ? Base::changeDate(*file) : std::nullopt;
   if (opener && changed && *changed >= began_) services_.filter.pasted(PlimCore::SignInPlace::app(*opener));

@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "Base/Text/Text.h"
 #include "Base/Threads/Within.h"
 #include "Desktop/Accessibility/Accessibility.h"
@@ -132,6 +134,29 @@ std::optional<std::string> caret(AXReader& reader) {
 bool isInCell(AXReader& reader) {
   auto element = focused(reader);
   return element && isCell(reader, *element);
+}
+
+namespace {
+
+bool leadsOn(char c) { return c == '\t' || c == '\r' || c == '\n'; }
+
+}  // namespace
+
+size_t untilNextCell(std::string_view text) {
+  for (size_t i = 0; i < text.size(); i++) {
+    const bool isAtEnd = i == 0 || i + 1 == text.size();
+    if (leadsOn(text[i]) && (isAtEnd || leadsOn(text[i - 1]) || leadsOn(text[i + 1]))) return i + 1;
+  }
+  return text.size();
+}
+
+bool awaitCell(AXReader& reader, const std::optional<std::string>& from, double wait) {
+  return Base::within(wait, reader.policy().typeKeyPoll, [&] { return caret(reader) != from && isInCell(reader); });
+}
+
+size_t untilCells(std::string_view text) {
+  const auto passesCell = std::ranges::adjacent_find(text, [](char a, char b) { return leadsOn(a) && leadsOn(b); });
+  return passesCell == text.end() ? 0 : static_cast<size_t>(std::ranges::find_if(text, leadsOn) - text.begin()) + 1;
 }
 
 void settle(AXReader& reader, const std::optional<std::string>& from, double wait) {

@@ -62,6 +62,7 @@ const plimKeys = (() => {
   const never = -longestRest;
   let isHeld = true, isTold = false, last = never, isOwn = false;
   const hold = (is) => {
+    if (!isTold && !is) last = never;  // nobody was asked anything: the person writes in this page
     isHeld = is;
     isTold = true;
   };

@@ -592,11 +592,12 @@ TEST_F(RuleFilterTest, KnowsValuesMisreadInPictures) {
 TEST_F(RuleFilterTest, LeavesAddressesAndDatesInPictures) {
   for (std::string_view read :
        {"<7 GCG fo) 127.0.0.1:8765/up.html", "http://192.168.178.20:8080/2027/01/31/report.html",
-        "https://example.com/news/2027-01-31-storm-in-the-north-12345678.html", "2027-01-31T15:14:16"}) {
+        "https://example.com/news/2027-01-31-storm-in-the-north-12345678.html", "2027-01-31T15:14:16",
+        "VAT ID: DE123456789. Phone +49 (0)30 1234567", "Invoice INV20260417, order PO-20260417001"}) {
     EXPECT_THAT(filter.runs(read, TextSource::screenText), IsEmpty()) << read;
   }
   for (std::string_view read : {"127.0.0.1:8765/a7Gk2-9xQ4m Zp81", "id 0a7Gk29x-Q4mZp81", "ghp_gUuKIgZLTaE}jj",
-                                "ghp_oaZnqYxj,", "ghp_9gy1C JdObOIRpF"}) {
+                                "ghp_oaZnqYxj,", "ghp_9gy1C JdObOIRpF", "code AB12-CD34-EF56 GH78"}) {
     EXPECT_THAT(filter.runs(read, TextSource::screenText), SizeIs(1)) << read;
   }
 }

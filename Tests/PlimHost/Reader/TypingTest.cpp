@@ -60,6 +60,32 @@ TEST_F(TypingTest, SeesWhenAKeyHadItsEffect) {
   EXPECT_EQ(field->role, "AXTextField");
 }
 
+/// "|" stands where the effect of a key is waited for.
+TEST(CellsTest, WaitsWhereATabPassesACell) {
+  struct Case {
+    std::string_view text, inCell, inItsEditor;
+  };
+  for (const Case& each : {
+           Case{"a\tb\n", "a\tb\n|", "a\tb\n|"},
+           Case{"a\t\tb", "a\t|\t|b|", "a\t|\t|b|"},
+           Case{"\na\t\t\t=1", "\n|a\t|\t|\t|=1|", "\n|a\t|\t|\t|=1|"},
+       }) {
+    const auto parts = [](std::string_view text) {
+      std::string told;
+      while (!text.empty()) {
+        const size_t next = untilNextCell(text);
+        told += std::string(text.substr(0, next)) + "|";
+        text.remove_prefix(next);
+      }
+      return told;
+    };
+    EXPECT_EQ(parts(each.text), each.inCell);
+    const size_t edited = untilCells(each.text);
+    const std::string first = edited > 0 ? std::string(each.text.substr(0, edited)) + "|" : "";
+    EXPECT_EQ(first + parts(each.text.substr(edited)), each.inItsEditor);
+  }
+}
+
 TEST_F(TypingTest, WorksBehindThePersonsApplication) {
   TestApp editor("featherpad"), gtk("mousepad"), front = TestApp::own("QtFields");
   for (TestApp* each : {&editor, &gtk, &front}) each->window();  // each comes to the front when it starts
