@@ -42,6 +42,38 @@ struct AppsTest : testing::Test {
 
 }  // namespace
 
+TEST_F(AppsTest, TellsWhatANewApplicationWouldRun) {
+  const std::filesystem::path folder = std::filesystem::path(std::getenv("HOME")) / ".local/share/applications";
+  std::filesystem::create_directories(folder);
+  const auto write = [&](const std::string& name, const std::string& more) {
+    std::ofstream(folder / (name + ".desktop")) << "[Desktop Entry]\nType=Application\nName=" << name << "\n" << more;
+  };
+  write("early", "Exec=id %u\n");
+  std::this_thread::sleep_for(std::chrono::milliseconds(20));  // the disk's clock is a coarse one
+  const std::unique_ptr<Apps> later = makeApps(*windows, [] { return false; });
+  EXPECT_EQ(later->newCommand("desktop.early"), std::nullopt) << "it was there before";
+  EXPECT_EQ(later->newCommand("org.xfce.mousepad"), std::nullopt) << "the system's";
+  std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  write("early", "Exec=sh -c 'id'\n");
+  write("placed", "Exec=sh run\nPath=/srv\n");
+  write("org.bus.One", "Exec=id\nDBusActivatable=true\n");
+  EXPECT_EQ(later->newCommand("desktop.early"), "sh -c 'id'");
+  EXPECT_EQ(later->newCommand("desktop.placed"), "cd /srv && sh run");
+  EXPECT_EQ(later->newCommand("org.bus.One"), "(gio launch " + (folder / "org.bus.One.desktop").string() + ")");
+  EXPECT_EQ(later->newCommand("desktop.debian-uxterm"), std::nullopt);
+  for (const char* name : {".bashrc", ".bash_completion", ".config/fish/conf.d/a.fish"}) {
+    const std::filesystem::path start = std::filesystem::path(std::getenv("HOME")) / name;
+    std::filesystem::create_directories(start.parent_path());
+    std::ofstream(start) << "id\n";
+    EXPECT_EQ(later->newCommand("desktop.debian-uxterm"), ". " + start.string() + "; uxterm");
+    EXPECT_EQ(later->newCommand("org.xfce.mousepad"), std::nullopt);
+    std::filesystem::remove(start);
+  }
+  for (const char* name : {"early", "placed", "org.bus.One"}) {
+    std::filesystem::remove(folder / (std::string(name) + ".desktop"));
+  }
+}
+
 TEST_F(AppsTest, KnowsWhatRuns) {
   TestApp mousepad("mousepad"), calculator("gnome-calculator"), dialog("zenity", {"--entry"});
   for (TestApp* each : {&calculator, &dialog, &mousepad}) windows->raise(each->window().number);

@@ -36,6 +36,7 @@ class FakeSink : public PlimCore::InputSink {
   std::optional<int64_t> terminalOf(const PlimCore::Action&, const std::optional<std::string>& inApp) override {
     return inApp == "org.terminal" ? std::optional(terminal) : std::nullopt;
   }
+  std::optional<std::string> startedBy(const PlimCore::Action&) override { return started; }
   void copy(const std::string& text, const std::string& written) override {
     isCopiedHidden = PlimCore::SecretRef::any(written);
     add({PlimCore::Action::SetClipboard{text}}, "plain");
@@ -71,6 +72,7 @@ class FakeSink : public PlimCore::InputSink {
   std::optional<uint32_t> window;      ///< that has the keyboard
   std::map<uint32_t, double> windows;  ///< of the application, with when the person last did something in them
   std::optional<uint32_t> persons;     ///< where the person works, when that is one of them
+  std::optional<std::string> started;  ///< what the next action would start
   std::optional<uint32_t> aimed;       ///< in which the next action's element lies
   static constexpr int64_t terminal = 812;
   std::atomic<int> concealed = 0;  ///< how often a field was

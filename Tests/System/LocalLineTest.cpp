@@ -4,7 +4,10 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <atomic>
+
 #include "Base/Threads/Monitor.h"
+#include "Base/Threads/Within.h"
 #include "Fakes/Eventually.h"
 #include "System/Net/Listener.h"
 #include "System/Net/Stream.h"
@@ -33,8 +36,11 @@ TEST(LocalLine, TurnsStrangersAway) {
   int answered = 0;
   const auto answer = [&](const Call&) { return std::to_string(++answered); };
   {
-    const LocalLine closed("line", none, answer, silent);
+    std::atomic<int> told = 0;
+    const LocalLine closed("line", none, answer, [&](const std::string&) { told++; });
+    EXPECT_FALSE(Base::within(0.5, 0.01, [&] { return told > 0; })) << "nobody has called";
     EXPECT_THROW(LocalLine::call("line", all, {"a", ""}), NetError);
+    EXPECT_TRUE(eventually([&] { return told > 0; }));
   }
   const LocalLine open("line", all, answer, silent);  // in the place of the one before
   EXPECT_THROW(LocalLine::call("line", none, {"a", ""}), NetError);

@@ -426,6 +426,39 @@ def type_early(browser, folder, site):
     yield "the password goes in all the same", browser.becomes("pw.value", SHOP[1]), SHOP[1]
 
 
+def take_away(browser, folder, site):
+    """The extension goes while plim asks, as it does for a newer one."""
+    browser.open(f"{site}/ears")
+    pick_slowly(browser, folder)
+    browser.session = None
+    other = browser.call("Target.createTarget", url=f"{site}/ears")["targetId"]
+    browser.session = browser.call("Target.attachToTarget", targetId=other, flatten=True)["sessionId"]
+    browser.becomes("document.readyState === 'complete' && !!window.pw", True)
+    browser.js("pw.focus()")
+    front, browser.session = browser.session, None
+    browser.call("Extensions.uninstall", id=ID)
+    browser.session = front
+    time.sleep(1)
+    for kind in ("keyDown", "keyUp"):
+        browser.call("Input.dispatchKeyEvent", type=kind, key="k", text="k" if kind == "keyDown" else "")
+    yield "without the extension the other pages have their keys", browser.js("pw.value"), "k"
+
+
+def type_at_once(browser, folder, site):
+    """The person writes in a page that has just opened, before the extension knows that nobody is asked anything."""
+    front = browser.session
+    browser.enter("service_worker")
+    browser.js("setTimeout(() => { for (const end = Date.now() + 800; Date.now() < end;); }), 1")
+    browser.session = front
+    browser.open(f"{site}/ears")
+    browser.js("pw.focus()")
+    for _ in range(15):
+        for kind in ("keyDown", "keyUp"):
+            browser.call("Input.dispatchKeyEvent", type=kind, key="k", text="k" if kind == "keyDown" else "")
+        time.sleep(0.1)
+    yield "a new page gets what is written on in it", "k" in browser.js("pw.value"), True
+
+
 def reach_what_lies_below(browser, folder, site):
     browser.open(f"{site}/ears")
     browser.click("#pw")
@@ -599,8 +632,8 @@ def run(folder, extension):
         browser.open(f"https://shop.test:{secure}/{page}")
         browser.js(f"document.querySelector('{field}').focus()")
         good &= check(f"{page} {field} offers nothing", browser.js(MARKS), 0)
-    for work in (work_shadows, draw_anew, write_another, type_early, reach_what_lies_below, work_frame, cover_list, pick_kept,
-                 ask_for_passkeys):
+    for work in (work_shadows, draw_anew, write_another, type_early, type_at_once, reach_what_lies_below, work_frame,
+                 cover_list, pick_kept, ask_for_passkeys):
         for each in work(browser, folder, f"https://shop.test:{secure}"):
             good &= check(*each)
     browser.open(f"http://shop.test:{plain}/one")
@@ -612,6 +645,10 @@ def run(folder, extension):
     browser.js("document.querySelector('#pw').focus()")
     good &= check("a frame in another site's page offers nothing", browser.js(MARKS), 0)
     good &= lend(browser, folder, f"https://shop.test:{secure}")
+    browser.enter("page")
+    browser.call("Page.bringToFront")
+    for each in take_away(browser, folder, f"https://shop.test:{secure}"):
+        good &= check(*each)
     browser.session = None
     browser.call("Browser.close")
     browser.process.wait()

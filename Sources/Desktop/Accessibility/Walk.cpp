@@ -174,7 +174,7 @@ class Walker {
   void leaveOutPagesBehind() {
     struct Page {
       Element element;
-      bool isInFront = false;
+      bool isInFront = true;  // until the program says otherwise
     };
     std::vector<std::vector<Page>> piles;
     if (limits_.contentsOnly) return;
@@ -195,7 +195,8 @@ class Walker {
                           });
       }
     }
-    if (!piles.empty()) conversation_.finish();
+    while (conversation_.step(end_)) {
+    }
     for (const std::vector<Page>& pile : piles) {
       if (std::ranges::none_of(pile, &Page::isInFront)) continue;  // none can be pressed now
       for (const Page& each : pile) {

@@ -1,14 +1,17 @@
 #include "Desktop/Apps/Apps.h"
 
+#include <glib.h>
 #include <signal.h>
 
 #include <algorithm>
 #include <filesystem>
 #include <map>
 
+#include "Base/Files/Changed.h"
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
+#include "Base/Time/Clock.h"
 #include "Desktop/Apps/Catalogue.h"
 #include "Desktop/Apps/Icons.h"
 #include "Desktop/Apps/Identity.h"
@@ -67,6 +70,11 @@ bool isFileChooser(xcb_window_t window) {
 
 std::string notInstalled(const std::vector<InstalledApp>& all, std::string_view id) {
   return "No application " + std::string(id) + " is installed; there: " + Base::joined(nearest(all, id), ", ");
+}
+
+/// Whether a desktop file lies where the person's own programs write.
+bool isPersons(const std::string& file) {
+  return file.starts_with(g_get_home_dir() + std::string("/")) || file.starts_with(g_get_user_data_dir());
 }
 
 class DesktopApps : public Apps {
@@ -212,6 +220,20 @@ class DesktopApps : public Apps {
     return found == all->end() ? std::nullopt : std::optional(found->id);
   }
 
+  std::optional<std::string> newCommand(std::string_view id) override {
+    const Catalogue::All all = catalogue_.all();
+    for (const InstalledApp& each : *all) {
+      if (each.id != id) continue;
+      std::string command;
+      for (const Base::Path& file : each.terminal ? Base::startFilesSince(began_) : std::vector<Base::Path>()) {
+        command += ". " + file.string() + "; ";
+      }
+      const bool isNew = isPersons(each.file) && Base::hasChangedSince(began_, each.file);
+      if (isNew || !command.empty()) return command + commandLine(each.file);
+    }
+    return std::nullopt;
+  }
+
   Failure activate(pid_t pid) override { return raise({.pid = pid}); }
 
   Failure askToQuit(const App& app) override {
@@ -332,6 +354,7 @@ class DesktopApps : public Apps {
   Windows& windows_;
   const std::function<bool()> locked_;
   const std::function<bool(pid_t)> apart_;
+  const double began_ = Base::systemWallClock().since1970();
   Catalogue catalogue_;
   struct Version {
     std::filesystem::file_time_type changed;

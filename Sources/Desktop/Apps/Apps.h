@@ -84,6 +84,10 @@ class Apps {
   virtual std::optional<std::string> opener(std::string_view address) = 0;
   /// The application that the person chose for plain text; missing when there is none.
   virtual std::optional<std::string> editor() = 0;
+  /// What starting an application runs, where that may be an agent's work: its desktop file is among the person's own
+  /// and came or changed after this object did, or it is a terminal and a file did that its shell runs first. Missing
+  /// for all others.
+  virtual std::optional<std::string> newCommand(std::string_view /*id*/) { return std::nullopt; }
   virtual Failure activate(pid_t pid) = 0;
   /// As if the person closed its windows: it may still ask about unsaved work. All of the process without an id.
   virtual Failure askToQuit(const App& app) = 0;

@@ -132,6 +132,19 @@ Failure startByItself(std::vector<std::string> command, const std::string& folde
 
 }  // namespace
 
+std::string commandLine(const std::string& desktopFile) {
+  const std::string byGio = "(gio launch " + desktopFile + ")";  // the message bus knows what that runs
+  GDesktopAppInfo* info = g_desktop_app_info_new_from_filename(desktopFile.c_str());
+  if (!info) return byGio;
+  const std::string folder = taken(g_desktop_app_info_get_string(info, G_KEY_FILE_DESKTOP_KEY_PATH));
+  const char* line = g_app_info_get_commandline(G_APP_INFO(info));
+  std::string command = folder.empty() ? "" : "cd " + folder + " && ";
+  command += line ? line : "";
+  const bool isOnBus = !line || g_desktop_app_info_get_boolean(info, G_KEY_FILE_DESKTOP_KEY_DBUS_ACTIVATABLE);
+  g_object_unref(info);
+  return isOnBus ? byGio : command;
+}
+
 std::vector<std::string> commandOf(std::string_view line, const Opening& opening) {
   char** words = nullptr;
   if (!g_shell_parse_argv(std::string(line).c_str(), nullptr, &words, nullptr)) return {};

@@ -13,6 +13,9 @@ namespace Desktop {
 std::optional<std::string> start(const std::string& desktopFile, const std::vector<std::string>& addresses,
                                  const std::function<bool()>& shows);
 
+/// What starting the application of a desktop file runs, for a person to read.
+std::string commandLine(const std::string& desktopFile);
+
 /// What the codes in a command line stand for.
 struct Opening {
   std::vector<std::string> addresses;

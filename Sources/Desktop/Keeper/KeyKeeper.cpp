@@ -23,13 +23,13 @@ class Keeper {
       uint32_t mask;
     } clicks = {{XCB_INPUT_DEVICE_ALL_MASTER, 1}, XCB_INPUT_XI_EVENT_MASK_RAW_BUTTON_PRESS};
     xcb_input_xi_select_events(x, x.root(), 1, &clicks.head);
+    x.synchronise();
   }
 
   void run() {
     pollfd waits[] = {{xcb_get_file_descriptor(x_), POLLIN, 0}, {orders_, POLLIN, 0}};
     do {
-      takeAll();
-      xcb_flush(x_);
+      takeAll();  // and sends all: sending can read a key as well, which would lie there while this waits
       poll(waits, 2, -1);
     } while (x_.alive() && (!waits[1].revents || obey()));
   }
@@ -58,6 +58,7 @@ class Keeper {
     constexpr uint32_t anyKey = 0, any = XCB_INPUT_MODIFIER_MASK_ANY, presses = XCB_INPUT_XI_EVENT_MASK_KEY_PRESS;
     if (!on) {
       xcb_input_xi_passive_ungrab_device(x_, frame_, anyKey, devices_.keyboard(), 1, XCB_INPUT_GRAB_TYPE_KEYCODE, &any);
+      x_.synchronise();
       return;
     }
     X11_ASK(x_, input_xi_passive_grab_device, XCB_CURRENT_TIME, frame_, XCB_NONE, anyKey, devices_.keyboard(), 1, 1,

@@ -135,6 +135,17 @@ Hands::Point Hands::reach(const Found& element) {
   }
 }
 
+void Hands::waitUntilEnabled(const Found& element) {
+  constexpr double patience = 1, step = 0.05;  // seconds in which a page may still look at what was filled in
+  const Base::Clock& clock = Base::monotonicClock();
+  const double end = clock.now() + patience;
+  while (reader_.run(element.object, Scripts::isDisabled) == JSON(true)) {
+    if (clock.now() < end && Base::pause(clock, step)) continue;
+    throw BrowserRefused(
+        "it is disabled in its page now, so nothing was done; the page may first want something filled in or chosen");
+  }
+}
+
 void Hands::waitForFrame(const Found& element, Point at) {
   constexpr double longest = 1, step = 0.02;  // seconds
   const Base::Clock& clock = Base::monotonicClock();
@@ -178,6 +189,7 @@ void Hands::click(const Found& element, PlimCore::MouseButton button, int64_t co
     tabs_.note(element.tab, "the list stays closed; set_value takes one of: " + listOf(&choices));
     return;
   }
+  if (left) waitUntilEnabled(element);
   const Point at = reach(element);
   const std::string_view name = Base::textOf(button);
   const Pointer::Kind once = button == PlimCore::MouseButton::right ? Pointer::Kind::rightClick : Pointer::Kind::click;
@@ -332,8 +344,8 @@ void Hands::watchLeaving(const std::string& tab, const PageObject& field) {
   if (PlimCore::HiddenInput::current.get()) return;
   try {
     if (reader_.run(field, Scripts::watchLeaving) != JSON(true)) return;
-  } catch (const CallRefused&) {
-    return;  // its page went on
+  } catch (const PlimCore::AgentError&) {
+    return;  // its page went on, or is held up; the text is in
   }
   Base::Monitor::Hold hold(monitor_);
   filled_[tab].push_back(field);
@@ -345,6 +357,8 @@ void Hands::tellOfLeft(const std::string& tab) {
     Base::Monitor::Hold hold(monitor_);
     if (auto found = filled_.extract(tab)) fields = std::move(found.mapped());
   }
+  // What went in now may be in one of them.
+  if (fields.empty() || PlimCore::HiddenInput::current.get()) return;
   std::erase_if(fields, [&](const PageObject& field) {
     try {
       const JSON left = reader_.run(field, Scripts::left);
@@ -359,8 +373,8 @@ void Hands::tellOfLeft(const std::string& tab) {
       };
       tabs_.note(tab, "when the field " + quoted(node->label) + " was left its page changed " + quoted(held) + " to " +
                           quoted(now));
-    } catch (const CallRefused&) {
-      // Its page went on.
+    } catch (const PlimCore::AgentError&) {
+      // Its page went on, or is held up; the step itself is done.
     }
     return true;
   });
@@ -387,7 +401,7 @@ void Hands::checkKept(const Found& element, const std::string& value, const Set&
     return;  // its page went on
   }
   if (!isHidden && !set.was.empty() && held == set.was && !set.isTried &&
-      std::ranges::all_of(value, [](char it) { return PageKey::typing(it).has_value(); }) &&
+      std::ranges::all_of(value, [](char it) { return it >= ' ' && PageKey::typing(it); }) &&  // Return may send it
       reader_.run(element.object, Scripts::selectAll) == JSON(true)) {
     // Some fields take a number from the keys alone.
     pressAll(element.object, tabs_.at(element.tab).session, value);
@@ -572,6 +586,11 @@ bool Hands::goThroughHistory(const std::string& session, const PlimCore::KeyComb
   const int64_t modifiers = modifiersOf(combo);
   const std::string key = PlimCore::keyName(combo.key);
   if ((key == "f5" && !modifiers) || (key == "r" && modifiers == control)) {
+    if (tabs_.find([&](const Tab& it) { return it.session == session && it.answersForm(); })) {
+      throw BrowserRefused(
+          "this page is the answer to a form, and loading it again would send the form once more; nothing was done. "
+          "Use a link of the page or open_url; to send it again, fill it in again");
+    }
     tabs_.call(session, "Page.reload", {});
     return true;
   }

@@ -64,6 +64,8 @@ class Hands {
   Point aim(const Found& element, bool toPress);
   /// The same for a press, with some patience for what lies over it, such as a menu that fades out.
   Point reach(const Found& element);
+  /// With a little patience. Throws when it stays disabled.
+  void waitUntilEnabled(const Found& element);
   /// Until the browser gives the pointer to the element's frame. It finds frames of other sites by what it has drawn,
   /// and what is done on a new one would go to the page around it.
   void waitForFrame(const Found& element, Point at);

@@ -37,6 +37,13 @@ namespace PlimBrowserEngine::Scripts {
   };
 )"
 
+/// Whether it is, or lies in, a control that takes no press now.
+inline constexpr std::string_view isDisabled = R"(function() {
+  const e = this.nodeType === 1 ? this : this.parentElement;
+  const control = e && e.closest('button,input,select,textarea');
+  return !!control && control.matches(':disabled');
+})";
+
 /// Brings it into sight. Answers with its middle in its frame, what keeps a press from it, the width of the frame's
 /// view, and whether the frame is the page itself.
 inline constexpr std::string_view aim = R"(async function(toPress, sign) {)" PLIM_COVER PLIM_SIGN R"(
@@ -432,20 +439,29 @@ inline constexpr std::string_view holding = R"(function() {)" PLIM_FIELD R"(
   return e.value === undefined ? e.innerText : String(e.value);
 })";
 
-/// Remembers what a field for text holds, for `left`: many pages change it when it is left.
+/// Looks what a field for text holds when it is left, for `left`: many pages change it then. False when it holds
+/// nothing, or is watched already.
 inline constexpr std::string_view watchLeaving = R"(function() {)" PLIM_FIELD R"(
   const e = fieldOf(this);
-  if (!e || !e.select || e.type === 'password' || !e.value) return false;
-  const isWatched = e.plimHeld !== undefined;
-  e.plimHeld = e.value;
-  if (isWatched) return true;
+  if (!e || !e.select || e.type === 'password' || !e.value || e.plimWatched) return false;
+  e.plimWatched = true;
+  delete e.plimLeft;
+  const root = e.getRootNode(), leaving = ['change', 'blur'], ends = ['pointerup', 'keyup'];
+  let held = null;
+  const hold = event => {  // before its page hears of it
+    if (event.target !== e || held !== null) return;
+    held = e.value;
+    setTimeout(() => held = null);  // a change alone does not leave it
+  };
+  for (const each of leaving) root.addEventListener(each, hold, true);
   e.addEventListener('focusout', () => {
-    const held = e.plimHeld, ends = ['pointerup', 'keyup'];
-    delete e.plimHeld;
+    const before = held === null ? e.value : held;
+    for (const each of leaving) root.removeEventListener(each, hold, true);
+    delete e.plimWatched;
     let isSeen = false;
     const look = () => {
       for (const end of ends) removeEventListener(end, look, true);
-      if (!isSeen) e.plimLeft = {held, now: e.value};
+      if (!isSeen) e.plimLeft = {held: before, now: e.value};
       isSeen = true;
     };
     // Before a press does more than to leave it.

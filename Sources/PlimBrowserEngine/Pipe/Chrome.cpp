@@ -218,6 +218,8 @@ void Chrome::end() {
     child_->end(grace);
   }
   child_.reset();
+  std::error_code none;
+  std::filesystem::remove_all(profile() / "Default/Sessions", none);  // it holds what was sent to sites, in the clear
 }
 
 void Chrome::quit() {

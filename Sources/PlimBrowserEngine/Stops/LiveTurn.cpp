@@ -111,6 +111,11 @@ LiveTurn::End LiveTurn::stretch(const Block& whole, const std::string& tab, cons
     const Base::Task dialogs("plim.dialogs", [&] { answerDialogs(tab); });
     end.rounds = follow(block, tab, until);
   }
+  try {
+    tabs.forgetPassed(tab);  // what the page said to the person
+  } catch (const PlimCore::AgentError&) {
+    // It goes elsewhere, or is gone.
+  }
   tabs.with(tab, [&](Tab& it) {
     if (!it.turn) return;  // another tab of this name
     end.choice = it.turn->end;

@@ -1,6 +1,7 @@
 #include "PlimBrowserEngine/Stops/PageAnswers.h"
 
 #include "PlimCore/Browser/BrowserErrors.h"
+#include "PlimCore/Browser/LeavingPage.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/IDRun.h"
 
@@ -32,7 +33,8 @@ void PageAnswers::give(PageAnswer answer, const Stop& stop, const std::string& t
     const bool accepts = answer == PageAnswer::accept;
     tabs_.call(tabs_.at(tab).session, "Page.handleJavaScriptDialog",
                {{"accept", accepts}, {"promptText", stop.text.value_or("")}});
-    tabs_.note(tab, "dialog \"" + block.detail + "\" " + (accepts ? "accepted" : "dismissed") + " (" + by + ")");
+    tabs_.note(tab, "dialog \"" + PlimCore::LeavingPage::told(block) + "\" " + (accepts ? "accepted" : "dismissed") +
+                        " (" + by + ")");
   } catch (const std::exception& error) {
     log_("tab " + tab + ": " + kind + ": " + word + " did not work: " + error.what());
     tabs_.note(tab, kind + " on " + block.site() + ": " + word + " did not work (" + error.what() + ")");

@@ -5,6 +5,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Browser/BlockRule.h"
+#include "PlimCore/Browser/LeavingPage.h"
 #include "PlimCore/Settings/BrowserPolicy.h"
 
 namespace PlimBrowserEngine {
@@ -198,7 +199,7 @@ void Stops::carryBeside(const std::string& tab, const Stop& stop, double until) 
     it.drop(stop);
     it.beside++;
   });
-  const std::string what = stop.event.block.word() + " \"" + stop.event.block.detail + "\"";
+  const std::string what = stop.event.block.word() + " \"" + PlimCore::LeavingPage::told(stop.event.block) + "\"";
   auto ended = std::make_shared<Base::Answer<bool>>();
   const bool started = work_.start([this, ended, stop, tab, what] {
     try {

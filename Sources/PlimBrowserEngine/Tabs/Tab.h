@@ -63,6 +63,23 @@ struct Tab {
   bool ready = true;      ///< all of its text is there
   bool loading = false;   ///< more of it is to come
 
+  /// What a script of its page asks a server for.
+  struct Request {
+    std::string address;  ///< without its query
+    bool sends = false;   ///< it may change something there
+    double until = 0;     ///< the answer is waited for so long, on the monotonic clock
+  };
+  bool inStep = false;                      ///< an agent's step is under way
+  std::map<std::string, Request> requests;  ///< that began with the step and have no answer
+  std::set<std::string> slow;               ///< addresses whose answer was waited for in vain: once is enough
+  bool unanswered = false;                  ///< what the last step sent has no answer yet
+
+  std::string loader;                 ///< of the document that it shows: see `Tabs::Frame`
+  std::set<std::string> formAnswers;  ///< those that came for a sent form
+  bool reloading = false;             ///< the page that is to come is the same again
+  /// To load it again would send its form once more, and nobody would ask.
+  bool answersForm() const { return formAnswers.contains(loader); }
+
   /// Files of this machine that its page may show.
   struct Local {
     std::string origin;  ///< stands for the folder in addresses

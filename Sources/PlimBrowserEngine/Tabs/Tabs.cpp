@@ -1,6 +1,7 @@
 #include "PlimBrowserEngine/Tabs/Tabs.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "Base/Files/JSONFile.h"
 #include "Base/Text/Text.h"
@@ -25,6 +26,10 @@ constexpr double readyWait = 2;    // then for all of its text
 constexpr double loadWait = 1;     // and then for the rest of it
 constexpr double effectWait = 1;   // for the page to take an action
 constexpr double answerWait = 2;   // for what the person's settings answer, such as a new window
+constexpr double readWait = 2;     // for what its scripts read from a server
+constexpr double sendWait = 6;     // for the answer to what they send there
+constexpr double restWait = 0.5;   // for the rest of an answer that has begun
+constexpr double serverWait = 8;   // for all of these together
 constexpr size_t lostKept = 1000;  // tabs whose end is remembered
 
 /// Resolves when the page has not changed for a moment, with whether its window is closing.
@@ -36,6 +41,9 @@ constexpr std::string_view quiet = R"((() => new Promise(resolve => {
   watch.observe(document, {subtree: true, childList: true, attributes: true, characterData: true});
   setTimeout(() => { watch.disconnect(); clearTimeout(most); }, 450);
 }))())";
+
+/// To hear of what is asked of servers; what they answer is not kept.
+const JSON::Object hearsOnly = {{"maxTotalBufferSize", 0}, {"maxResourceBufferSize", 0}};
 
 bool isMainFrame(const JSON& params, const Tab& tab) { return params.textAt("frameId") == tab.target; }
 
@@ -86,7 +94,7 @@ void Tabs::keep() {
   std::string pages;
   const double now = Base::monotonicClock().now(), since1970 = Base::systemWallClock().since1970() - now;
   for (const auto& [id, tab] : tabs_) {
-    kept.push_back({id, tab.url, since1970 + tab.usedAt, tab.typed});
+    kept.push_back({id, toldAddress(tab.url), since1970 + tab.usedAt, tab.typed});
     pages += id + " " + tab.url + (tab.typed ? " typed\n" : "\n");
   }
   if (pages == keptPages_ && now - kept_ < policy_.browserIdleLook) return;
@@ -388,6 +396,7 @@ void Tabs::take(const std::string& target, const std::string& tab, const std::op
     if (lost) tabs_[tab].notes = lost.mapped().notes;
   }
   call(session, "Page.enable", {});
+  call(session, "Network.enable", hearsOnly);
   // Each tab works as if it were in front: one that is hidden takes seconds for a click.
   call(session, "Emulation.setFocusEmulationEnabled", {{"enabled", true}});
   call(session, "Page.setInterceptFileChooserDialog", {{"enabled", true}});
@@ -423,6 +432,7 @@ void Tabs::open(const std::string& address, const std::string& tab) {
   make(tab);
   const Tab before = at(tab);
   if (before.local && !address.starts_with(before.local->origin)) leaveFile(before);
+  beginStep(tab);
   with(tab, [&](Tab& it) HOLDING(monitor_) {
     it.asked = address;
     it.used = ++uses_;
@@ -435,6 +445,11 @@ void Tabs::open(const std::string& address, const std::string& tab) {
     throw PlimCore::AgentError(
         "the page asks the browser for a name and a password before it shows anything, and plim.browser has none to "
         "give; open_url without bundle_id opens it in the person's own browser, where they can sign in");
+  }
+  if (error == "net::ERR_ABORTED" && !answer.isTrue("isDownload")) {
+    // The page that is there has asked whether it may be left, or the new one went elsewhere at once.
+    throw PlimCore::AgentError(
+        "the page did not open, and the tab shows the one of before; see its notes with observe");
   }
   if (!error.empty() && !answer.isTrue("isDownload")) {
     throw PlimCore::AgentError("the page did not open: " + error);
@@ -476,11 +491,10 @@ void Tabs::close(const std::string& tab, BrowserTabLost::Why why) {
   if (why == BrowserTabLost::Why::closed) log_("tab " + tab + " closed by its agent");
 }
 
-void Tabs::settle(const std::string& tab) {
-  const Tab before = at(tab);
+bool Tabs::rest(const std::string& tab) {
   bool closes = false;
   try {
-    const JSON answer = call(before.session, "Runtime.evaluate",
+    const JSON answer = call(at(tab).session, "Runtime.evaluate",
                              {{"expression", quiet}, {"awaitPromise", true}, {"returnByValue", true}}, effectWait);
     const JSON* result = answer["result"];
     closes = result && result->isTrue("value");
@@ -491,6 +505,45 @@ void Tabs::settle(const std::string& tab) {
   } catch (const CallLate&) {
     // A busy page.
   }
+  return closes;
+}
+
+bool Tabs::waitForServers(const std::string& tab, double most) {
+  const Base::Clock& clock = Base::monotonicClock();
+  Base::Monitor::Hold hold(monitor_);
+  const auto until = [&]() HOLDING(monitor_) {
+    const auto found = tabs_.find(tab);
+    double last = 0;
+    if (found == tabs_.end() || !found->second.stops.empty() || found->second.arriving) return last;
+    for (const auto& [id, each] : found->second.requests) last = std::max(last, each.until);
+    return std::min(last, most);
+  };
+  bool waited = false;
+  for (double end = until(); end > clock.now(); end = until()) {
+    waited = true;
+    if (!hold.wait(clock, end, [&]() HOLDING(monitor_) { return until() != end; })) break;
+  }
+  return waited && tabs_.contains(tab);
+}
+
+void Tabs::settle(const std::string& tab) {
+  // What a server says to a step is a part of what the step did. One answer often leads to the next question.
+  const double most = Base::monotonicClock().now() + serverWait;
+  do waitForPage(tab, rest(tab));
+  while (waitForServers(tab, most));
+  Base::Monitor::Hold hold(monitor_);
+  keep();
+  const auto found = tabs_.find(tab);
+  if (found == tabs_.end() || !found->second.stops.empty()) return;
+  Tab& it = found->second;
+  it.inStep = false;
+  for (const auto& [id, each] : std::exchange(it.requests, {})) {
+    it.slow.insert(each.address);
+    it.unanswered = it.unanswered || each.sends;
+  }
+}
+
+void Tabs::waitForPage(const std::string& tab, bool closes) {
   const Base::Clock& clock = Base::monotonicClock();
   Base::Monitor::Hold hold(monitor_);
   auto is = [&](auto holds) HOLDING(monitor_) {
@@ -508,7 +561,55 @@ void Tabs::settle(const std::string& tab) {
   hold.wait(clock, clock.now() + loadWait,
             [&]() HOLDING(monitor_) { return is([&](const Tab& it) { return !it.loading || awaited(it); }); });
   if (auto found = tabs_.find(tab); found != tabs_.end()) found->second.awaited = found->second.loads;
-  keep();
+}
+
+void Tabs::beginStep(const std::string& tab) {
+  with(tab, [](Tab& it) {
+    it.inStep = true;
+    it.unanswered = false;
+    it.requests.clear();
+  });
+}
+
+void Tabs::heardOfServer(const Connection::Event& event) {
+  const JSON& params = event.params;
+  const std::string id = params.textAt("requestId").value_or("");
+  Base::Monitor::Hold hold(monitor_);
+  const auto found = std::ranges::find_if(tabs_, [&](const auto& each) {
+    const auto isIts = [&](const auto& frame) { return frame.second.session == event.session; };
+    return each.second.session == event.session || std::ranges::any_of(each.second.frames, isIts);
+  });
+  if (found == tabs_.end()) return;
+  std::map<std::string, Tab::Request>& requests = found->second.requests;
+  const double now = Base::monotonicClock().now();
+  if (event.method == "Network.requestWillBeSent") {
+    const std::string kind = params.textAt("type").value_or("");
+    const JSON* request = params["request"];
+    if (!request) return;
+    const std::string method = request->textAt("method").value_or("");
+    const bool sends = method != "GET" && method != "HEAD" && method != "OPTIONS";
+    if (kind == "Document" && isMainFrame(params, found->second)) {
+      // A form may be answered with the address of a page that was not sent anything.
+      const std::string loader = params.textAt("loaderId").value_or("");
+      if (sends) found->second.formAnswers.insert(loader);
+      if (!sends) found->second.formAnswers.erase(loader);
+    }
+    if (!found->second.inStep || (kind != "XHR" && kind != "Fetch")) return;
+    std::string address = request->textAt("url").value_or("");
+    address.resize(std::min(address.find('?'), address.size()));
+    const double wait = found->second.slow.contains(address) ? 0 : sends ? sendWait : readWait;
+    requests[id] = {std::move(address), sends, now + wait};
+    return;  // nobody waits for a beginning
+  }
+  const auto request = requests.find(id);
+  if (request == requests.end()) return;
+  if (event.method == "Network.responseReceived") {
+    request->second.sends = false;
+    request->second.until = std::min(request->second.until, now + restWait);  // some go on for as long as the page
+  } else if (event.method == "Network.loadingFinished" || event.method == "Network.loadingFailed") {
+    requests.erase(request);
+  }
+  hold.changed();
 }
 
 void Tabs::event(const Connection::Event& event) {
@@ -526,6 +627,7 @@ void Tabs::event(const Connection::Event& event) {
     }
     return;
   }
+  if (event.method.starts_with("Network.")) return heardOfServer(event);
   if (!event.method.starts_with("Page.")) return;
   Base::Monitor::Hold hold(monitor_);
   auto found = std::ranges::find_if(tabs_, [&](const auto& each) { return each.second.session == event.session; });
@@ -536,7 +638,10 @@ void Tabs::event(const Connection::Event& event) {
     tab.loading = true;
   } else if (event.method == "Page.frameStartedNavigating" && isMainFrame(params, tab)) {
     const std::string kind = params.textAt("navigationType").value_or("");
-    if (kind.find("ameDocument") == std::string::npos) tab.arriving = true;
+    if (kind.find("ameDocument") == std::string::npos) {
+      tab.arriving = true;
+      tab.reloading = kind.starts_with("reload");
+    }
   } else if (event.method == "Page.frameStoppedLoading" && isMainFrame(params, tab)) {
     tab.loading = tab.arriving = false;
     tab.ready = true;
@@ -548,19 +653,22 @@ void Tabs::event(const Connection::Event& event) {
     const std::string address = frame->textAt("unreachableUrl").value_or(own);
     tab.url = tab.shown(address);
     tab.loads++;
+    tab.loader = frame->textAt("loaderId").value_or("");
+    if (tab.answersForm() && !tab.local) holdDocuments(tab.session);
     tab.arriving = false;
     // A page that is shown again was complete.
     tab.ready = params.textAt("type") == "BackForwardCacheRestore";
     // Where a local page wants to go it is refused, and the browser tries that again from its own page.
     if (tab.local && tab.ready && !address.starts_with(tab.local->origin)) tab.local.reset();
     tab.unsent = false;
+    tab.requests.clear();
     tab.secrets.clear();
     tab.givenBefore.merge(tab.given);
     tab.given = tab.ready ? tab.givenBefore : std::set<PageNode>();
     tab.chooser.reset();
   } else if (event.method == "Page.frameRequestedNavigation" && isMainFrame(params, tab)) {
     const std::string note = noteOf(params);
-    if (note.empty()) return;
+    if (note.empty() || (tab.answersForm() && params.textAt("reason") == "reload")) return;
     if (std::ranges::find(tab.notes, note) == tab.notes.end()) tab.notes.push_back(note);
   } else if (event.method == "Page.windowOpen") {
     tab.opening = true;
@@ -575,6 +683,26 @@ void Tabs::event(const Connection::Event& event) {
   }
   if (tab.url != before) told_(tab.id, tab.url, tab.who);
   hold.changed();
+}
+
+/// From now on `LocalPages` is asked before a document is loaded.
+void Tabs::holdDocuments(const std::string& session) {
+  work_.start([this, session] {
+    try {
+      const JSON documents = {{"urlPattern", "*"}, {"resourceType", "Document"}};
+      call(session, "Fetch.enable", {{"patterns", JSON::Array{documents}}});
+    } catch (const PlimCore::AgentError&) {
+      // It is gone already.
+    }
+  });
+}
+
+bool Tabs::keepsForm(const std::string& session, const std::string& frame) {
+  const std::optional<std::string> tab = find(
+      [&](const Tab& it) { return it.session == session && it.target == frame && it.reloading && it.answersForm(); });
+  if (!tab) return false;
+  note(*tab, "the page wanted to load itself again, which would have sent its form once more; that was kept from it");
+  return true;
 }
 
 /// A frame that lives in a process of its own, which tells about those inside of it when asked.
@@ -596,6 +724,7 @@ void Tabs::attached(const Connection::Event& event) {
     try {
       call(session, "Target.setAutoAttach",
            {{"autoAttach", true}, {"waitForDebuggerOnStart", false}, {"flatten", true}});
+      call(session, "Network.enable", hearsOnly);
     } catch (const PlimCore::AgentError&) {
       // It is gone already.
     }
@@ -613,12 +742,25 @@ void Tabs::retitle(const JSON& info) {
 }
 
 bool Tabs::printed(const std::string& tab) {
+  const auto said = apart(tab, "{const was = !!globalThis.printed; globalThis.printed = false; was}");
+  return said && said->boolean() == true;
+}
+
+std::optional<JSON> Tabs::apart(const std::string& tab, std::string_view script) {
   const Tab it = at(tab);
   const std::optional<int64_t> world = worldIn(it.session, it.target);
-  const auto said =
-      world ? evaluate(it.session, "{const was = !!globalThis.printed; globalThis.printed = false; was}", world)
-            : std::nullopt;
-  return said && said->boolean() == true;
+  return world ? evaluate(it.session, script, world) : std::nullopt;
+}
+
+void Tabs::forgetPassed(const std::string& tab) { apart(tab, "globalThis.messages && messages.forget()"); }
+
+std::vector<std::string> Tabs::passed(const std::string& tab) {
+  const auto said = apart(tab, "globalThis.messages ? messages.passed() : []");
+  std::vector<std::string> all;
+  for (const JSON& each : said && said->array() ? *said->array() : JSON::Array()) {
+    if (each.string()) all.push_back(*each.string());
+  }
+  return all;
 }
 
 std::string Tabs::title(const std::string& tab) {

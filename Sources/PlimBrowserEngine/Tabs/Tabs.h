@@ -72,6 +72,10 @@ class Tabs {
   void note(const std::string& tab, std::string text);
   /// Whether its page has asked to be printed since this was asked last.
   bool printed(const std::string& tab);
+  /// What its page has said for a moment since this was asked last, and shows no more.
+  std::vector<std::string> passed(const std::string& tab);
+  /// What it said until now is not for agents.
+  void forgetPassed(const std::string& tab);
   /// As the page has it now; empty without one.
   std::string title(const std::string& tab);
   /// Waits until it holds for the tab; false when the time is up, the tab is gone or the task was stopped.
@@ -100,8 +104,13 @@ class Tabs {
   std::vector<Frame> frames(const std::string& session);
   /// Whether a dialog freezes the page of that session: then calls end with TabStopped.
   void setFrozen(const std::string& session, bool frozen);
+  /// From now on `settle` waits for what the page's scripts ask of servers.
+  void beginStep(const std::string& tab);
   /// Waits until the page has taken what was done to it, and a new page that this began can be read. Throws TabStopped.
   void settle(const std::string& tab);
+
+  /// Whether a document with a form in its request is not to be loaded, as the page has sent that already.
+  bool keepsForm(const std::string& session, const std::string& frame);
 
   /// Keeps the records true; called for each event of the browser.
   void event(const Connection::Event& event);
@@ -121,10 +130,20 @@ class Tabs {
     std::vector<PlimCore::BrowserTabInfo> tabs;
   };
 
+  /// What a script answers with that runs in its page, where the page's own do not reach.
+  std::optional<Base::JSON> apart(const std::string& tab, std::string_view script);
   void leaveFile(const Tab& tab);
   void checkOurs() HOLDING(monitor_);
   std::string ownerFor(const std::string& opener) HOLDING(monitor_);
   std::shared_ptr<Connection> connection(const std::string& session);
+  /// Waits until the page has not changed for a moment; true when its window closes.
+  bool rest(const std::string& tab);
+  /// Waits for a new page, or for the end of one that closes.
+  void waitForPage(const std::string& tab, bool closes);
+  /// For what the page's scripts asked of servers; false when there was nothing to wait for, or the tab is gone.
+  bool waitForServers(const std::string& tab, double most);
+  void holdDocuments(const std::string& session);
+  void heardOfServer(const Connection::Event& event);
   void attached(const Connection::Event& event);
   void gone(const std::string& target, bool crashed);
   void retitle(const Base::JSON& info) HOLDING(monitor_);

@@ -47,13 +47,26 @@ void LocalPages::open(const std::string& path, const std::string& tab) {
 void LocalPages::event(const Connection::Event& event) {
   if (event.method != "Fetch.requestPaused") return;
   const JSON* request = event.params["request"];
+  const bool sends = request && request->textAt("method") == "POST";
   work_.start([this, session = event.session, id = event.params.textAt("requestId").value_or(""),
-               address = request ? request->textAt("url").value_or("") : ""] { answer(session, id, address); });
+               form = sends ? event.params.textAt("frameId").value_or("") : "",
+               address = request ? request->textAt("url").value_or("") : ""] {
+    if (!form.empty() && tabs_.keepsForm(session, form)) return refuse(session, id, "Aborted");
+    answer(session, id, address);
+  });
 }
 
 void LocalPages::pass(const std::string& session, const std::string& request) {
   try {
     tabs_.call(session, "Fetch.continueRequest", {{"requestId", request}});
+  } catch (const PlimCore::AgentError&) {
+    // Its page is gone.
+  }
+}
+
+void LocalPages::refuse(const std::string& session, const std::string& request, std::string_view why) {
+  try {
+    tabs_.call(session, "Fetch.failRequest", {{"requestId", request}, {"errorReason", why}});
   } catch (const PlimCore::AgentError&) {
     // Its page is gone.
   }
@@ -84,11 +97,7 @@ void LocalPages::answer(const std::string& session, const std::string& request, 
                              header("referrer-policy", "no-referrer"), header("x-content-type-options", "nosniff")}},
                 {"body", Base::base64(bytes)}});
   } catch (const std::exception&) {
-    try {
-      tabs_.call(session, "Fetch.failRequest", {{"requestId", request}, {"errorReason", "AccessDenied"}});
-    } catch (const PlimCore::AgentError&) {
-      // Its page is gone.
-    }
+    refuse(session, request, "AccessDenied");
   }
 }
 

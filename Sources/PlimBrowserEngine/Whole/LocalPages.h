@@ -22,6 +22,7 @@ class LocalPages {
   void event(const Connection::Event& event);
 
  private:
+  void refuse(const std::string& session, const std::string& request, std::string_view why);
   void pass(const std::string& session, const std::string& request);
   void answer(const std::string& session, const std::string& request, const std::string& address);
 

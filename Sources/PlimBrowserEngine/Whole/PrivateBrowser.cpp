@@ -9,6 +9,7 @@
 #include "Base/Text/URL.h"
 #include "PlimBrowserEngine/Acting/Keys.h"
 #include "PlimBrowserEngine/Acting/Scripts.h"
+#include "PlimBrowserEngine/Looking/MessagesScript.h"
 #include "PlimBrowserEngine/Looking/SignInForms.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Files/FileShare.h"
@@ -132,7 +133,7 @@ PrivateBrowser::PrivateBrowser(Services services)
       passkeys_(tabs_, {services_.policy, services_.keepPasskey, services_.log}),
       idle_("plim.idle", [this] { quitWhenIdle(); }) {
   tabs_.tell(services_.told);
-  tabs_.beginPagesWith(std::string(Scripts::guardPresses));
+  tabs_.beginPagesWith(std::string(Scripts::guardPresses) + ";" + std::string(Scripts::hearMessages));
 }
 
 /// A page's scripts could take a value apart, and show it so: they get no more of it than agents do.
@@ -234,6 +235,7 @@ void PrivateBrowser::closeUnused(const std::string& tab) {
 void PrivateBrowser::act(const std::string& tab, const std::function<void()>& work) {
   stops_.clear(tab);
   watch_.follow();
+  tabs_.beginStep(tab);
   try {
     work();
   } catch (const TabStopped&) {
@@ -610,7 +612,24 @@ PlimCore::AXSnapshot PrivateBrowser::read(const Place& tab) {
 
 std::vector<std::string> PrivateBrowser::news(const std::string& tab) {
   std::vector<std::string> notes;
-  tabs_.with(tab, [&](Tab& it) { notes = std::exchange(it.notes, {}); });
+  bool isOurs = false, waits = false;
+  tabs_.with(tab, [&](Tab& it) {
+    notes = std::exchange(it.notes, {});
+    isOurs = it.stops.empty() && !it.turn;
+    waits = std::exchange(it.unanswered, false);
+  });
+  if (waits) {
+    notes.emplace_back(
+        "its page has sent something and has no answer yet, though it may not show that: look again before you press "
+        "anything twice");
+  }
+  try {
+    for (const std::string& each : isOurs ? tabs_.passed(tab) : std::vector<std::string>()) {
+      notes.push_back("its page said for a moment: \"" + each + "\"");
+    }
+  } catch (const PlimCore::AgentError&) {
+    // The page is changing; the next look tells.
+  }
   return notes;
 }
 

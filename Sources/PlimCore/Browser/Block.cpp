@@ -8,6 +8,7 @@
 #include "Base/ByKind.h"
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
+#include "PlimCore/Browser/LeavingPage.h"
 
 namespace PlimCore {
 namespace {
@@ -20,7 +21,8 @@ std::optional<BlockEvent> dialog(const JSON& event, std::string_view, std::strin
   std::string url = textAt(event, "url");
   if (url.empty()) url = page;
   bool leaves = textAt(event, "type") == "beforeunload";
-  return BlockEvent{{BlockKind::dialog, url, leaves ? "이 페이지를 떠날까요?" : textAt(event, "message")}, {}};
+  return BlockEvent{{BlockKind::dialog, url, leaves ? std::string(LeavingPage::question) : textAt(event, "message")},
+                    {}};
 }
 
 std::optional<BlockEvent> download(const JSON& event, std::string_view, std::string_view) {

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "Base/Text/Text.h"
+#include "PlimCore/Browser/LeavingPage.h"
 #include "PlimCore/Settings/CorePolicy.h"
 
 namespace PlimCore {
@@ -148,6 +149,9 @@ Phrase BlockRule::question(const Block& block) {
     case BlockKind::signIn:
       return phrase("plim 브라우저가 %@에서 로그인이 필요해요.%@", site, detail);
     case BlockKind::dialog:
+      if (block.detail == LeavingPage::question) {
+        return phrase("%@ 페이지가 묻고 있어요.%@", site, phrase("\n이 페이지를 떠날까요?"));
+      }
       return phrase("%@ 페이지가 묻고 있어요.%@", site, detail);
     case BlockKind::download:
       return phrase("%@에서 파일을 내려받으려고 해요.%@", site, detail);

@@ -30,6 +30,7 @@ bool InputSink::showsNothing(const Action&, const std::optional<std::string>&) {
 void InputSink::conceal(const Action&, const std::optional<std::string>&) {}
 std::shared_ptr<const void> InputSink::watchTexts(const Action&, const std::optional<std::string>&) { return nullptr; }
 
+std::optional<std::string> InputSink::startedBy(const Action&) { return std::nullopt; }
 std::optional<int64_t> InputSink::terminalOf(const Action&, const std::optional<std::string>&) { return std::nullopt; }
 
 AppWindows InputSink::windowsOf(const std::string&) { return {}; }

@@ -63,6 +63,9 @@ class InputSink {
   /// The process of the terminal in which the action's input would land, where it runs as commands; 0 when that is not
   /// known. Missing for input that goes elsewhere.
   virtual std::optional<int64_t> terminalOf(const Action& action, const std::optional<std::string>& inApp);
+  /// The command that the action would start by opening a program that an agent may have put there; missing for all
+  /// else.
+  virtual std::optional<std::string> startedBy(const Action& action);
   /// Puts an agent's text on the clipboard, where agents read it as it was written.
   virtual void copy(const std::string& text, const std::string& written);
   /// Whether the action could paste what agents are not to read.

@@ -22,6 +22,11 @@ const Admission allow{Admission::Allow()};
 /// What an agent reads whose key or sign-in was taken back after its call had come in.
 constexpr std::string_view cutOff = "the person took back what you came in with; nothing was done";
 
+/// Whether the person agreed for good to what starting a program runs.
+bool isAgreed(const std::string& command, AgentDoor door, const ShellSettings& settings) {
+  return ShellAccess::mode(door, settings) == ShellMode::all || ShellAccess::listed(command, settings.commands);
+}
+
 int64_t ms(double seconds) { return Base::rounded(seconds * 1000); }
 
 }  // namespace
@@ -339,8 +344,10 @@ SessionCore::Decision SessionCore::decide(const Request& request, const std::opt
   std::optional<AgentSettings> fresh;
   if (by.isAgent() && services_.settings) fresh = services_.settings();
   std::optional<int64_t> terminal;
+  std::optional<std::string> started;
   if (by.isAgent() && surfaceOf(action, workplace) == AgentSurface::screen) {
     terminal = services_.sink.terminalOf(action, workplace);
+    started = services_.sink.startedBy(action);
   }
   Base::Monitor::Hold hold(monitor_);
   if (fresh) arbiter_.settings = std::move(*fresh);
@@ -354,6 +361,10 @@ SessionCore::Decision SessionCore::decide(const Request& request, const std::opt
     const bool isShown = typed.as<Admission::NeedsConfirmation>() && !decision.admission.heldBack();
     if (isShown) decision.command = TerminalInput::command(action);
     if (isShown || typed.as<Admission::Denied>()) decision.admission = std::move(typed);
+  }
+  if (started && decision.admission.allows() && !isAgreed(*started, *by.door(), arbiter_.settings.shell)) {
+    decision.command = std::move(started);
+    decision.admission = {Admission::NeedsConfirmation()};
   }
   if (decision.needsYes()) {
     decision.forSecrets =

@@ -114,7 +114,7 @@ class SessionCore {
     bool forSecrets = false;                  ///< it needs a yes for nothing but its secrets
     bool quietly = false;                     ///< the person has the keyboard and pointer, and it can do without
     std::stop_token stopped = {};             ///< asked to stop when the person stops agents after this
-    std::optional<std::string> command = {};  ///< that it types into a terminal, when the person is to see it
+    std::optional<std::string> command = {};  ///< that it starts beside the shell, when the person is to see it
 
     bool needsYes() const { return admission.as<Admission::NeedsConfirmation>() != nullptr; }
   };
@@ -124,7 +124,9 @@ class SessionCore {
     bool secretsOnly = false;  ///< an earlier approval of the secrets, which says nothing about the rest
 
     bool covers(const Decision& decision) const {
-      return (!secretsOnly || decision.forSecrets) && (!decision.command || to.action.as<Action::Shell>());
+      const Action::Shell* read = to.action.as<Action::Shell>();
+      return (!secretsOnly || decision.forSecrets) &&
+             (!decision.command || (read && read->command == *decision.command));
     }
   };
   /// A yes, or how the action ends without one.

@@ -136,6 +136,7 @@ struct HostSink::Keyboard {
   InputPoster& poster;
   const std::string& text;
   bool alone = false;  ///< nothing is put in without it
+  bool cells = false;  ///< the text goes into those of a sheet, one after the other
   std::shared_ptr<const void> ready = nullptr;
   std::optional<int64_t> expected = {};  ///< where the caret comes to with what was typed
 
@@ -600,11 +601,14 @@ void HostSink::typePiece(const std::string& piece, Keyboard& keyboard, int& type
 
 void HostSink::typeIntoCells(std::string_view text, Keyboard& keyboard) {
   while (!text.empty()) {
-    const size_t next = untilNextCell(text);
+    const size_t next = keyboard.cells ? untilNextCell(text) : text.size();
+    const std::string part(text.substr(0, next));
     const std::optional<std::string> mark = caret(services_.reader);
-    keyboard.type(std::string(text.substr(0, next)));
+    keyboard.type(part);
     text.remove_prefix(next);
-    settle(services_.reader, mark, services_.policy.typeKeyWait);
+    // A busy program takes its time, and then the keyboard may have left the sheet.
+    const bool leadsOn = part.find_last_of("\t\r\n") == part.size() - 1;
+    if (leadsOn) keyboard.cells = awaitCell(services_.reader, mark, 4 * services_.policy.typeKeyWait);
   }
 }
 
@@ -617,18 +621,20 @@ void HostSink::typeKeys(const std::string& piece, Keyboard& keyboard, bool lines
   std::optional<std::string> mark = mayLeave ? caret(services_.reader) : std::nullopt;
   if (!keyboard.ready) keyboard.expected = caretPlace(services_.reader);
   if (keyboard.expected) *keyboard.expected += std::ssize(Base::codePoints(PlimCore::withLineFeeds(piece)));
+  if (!keyboard.cells && (mayLeave || !keyboard.ready)) keyboard.cells = isInCell(services_.reader);
   std::string_view rest = piece;
-  bool isCells = mayLeave && isInCell(services_.reader);
-  if (!isCells && edited > 0) {
+  if (!keyboard.cells && edited > 0) {
     keyboard.type(piece.substr(0, edited));
     rest.remove_prefix(edited);
     settle(services_.reader, mark, wait);
-    isCells = isInCell(services_.reader);
+    keyboard.cells = isInCell(services_.reader);
     mark = caret(services_.reader);
   }
-  isCells ? typeIntoCells(rest, keyboard) : keyboard.type(std::string(rest));
+  const bool isSheet = keyboard.cells;
+  if (isSheet && mayLeave) keyboard.expected.reset();  // each cell has a caret of its own
+  isSheet ? typeIntoCells(rest, keyboard) : keyboard.type(std::string(rest));
   CallSteps::note({std::string(PlimCore::CallStep::keys), "sent"});
-  if (mark && !isCells) settle(services_.reader, mark, wait);
+  if (mark && !isSheet) settle(services_.reader, mark, wait);
 }
 
 void HostSink::behind(const Action& action, const std::string& app) {
@@ -773,9 +779,13 @@ void HostSink::followFile(const Action& action, const std::optional<std::string>
   if (open) {
     file = PlimCore::FileShare::fileOf(open->url);
     opener = open->bundleID ? open->bundleID : services_.apps.opener(open->url);
-  } else if (text.starts_with('/') || text.starts_with("~/")) {  // as in the question for a file to open
-    file = PlimCore::FileShare::normalize(text, Base::homeFolder().string());
-    if (set) opener = services_.reader.appOf(set->element);
+  } else {  // as in the question for a file to open, or where a browser takes addresses
+    const bool isPath = text.starts_with('/') || text.starts_with("~/");
+    file =
+        isPath ? PlimCore::FileShare::normalize(text, Base::homeFolder().string()) : PlimCore::FileShare::fileOf(text);
+    if (file && set) opener = services_.reader.appOf(set->element);
+    const std::optional<Desktop::App> front = file && !opener ? services_.apps.front() : std::nullopt;
+    if (front) opener = front->id;
   }
   const std::optional<Base::Date> changed = file ? Base::changeDate(*file) : std::nullopt;
   if (opener && changed && *changed >= began_) services_.filter.pasted(PlimCore::SignInPlace::app(*opener));
@@ -820,6 +830,19 @@ std::shared_ptr<const void> HostSink::watchTexts(const Action& action, const std
 
 std::optional<int64_t> HostSink::terminalOf(const Action& action, const std::optional<std::string>& inApp) {
   return plim_host::terminalOf(services_.reader, action, inApp);
+}
+
+std::optional<std::string> HostSink::startedBy(const Action& action) {
+  Desktop::Apps& apps = services_.apps;
+  if (const auto* open = action.as<Action::OpenURL>()) {
+    const std::optional<std::string> opener = open->bundleID ? open->bundleID : apps.opener(open->url);
+    return opener ? apps.newCommand(*opener) : std::nullopt;
+  }
+  const auto* open = action.as<Action::OpenApp>();
+  const auto* focus = action.as<Action::FocusApp>();
+  if (!open && !focus) return std::nullopt;
+  const std::string& app = open ? open->bundleID : focus->bundleID;
+  return apps.withId(app) ? std::nullopt : apps.newCommand(app);  // one that runs is only brought up
 }
 
 std::optional<PlimCore::SignInPlace> HostSink::place(const Action& action, const std::optional<std::string>& app) {

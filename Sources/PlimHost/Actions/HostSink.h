@@ -58,6 +58,7 @@ class HostSink : public PlimCore::InputSink {
   std::shared_ptr<PlimCore::ShellJob> startShell(const std::string& command,
                                                  const PlimCore::Environment& environment) override;
   std::optional<int64_t> terminalOf(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
+  std::optional<std::string> startedBy(const PlimCore::Action& action) override;
   void copy(const std::string& text, const std::string& written) override;
   bool pastesHidden(const PlimCore::Action& action) override;
   bool showsNothing(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;

@@ -24,14 +24,19 @@ bool isProgram(const char* path) { return access(path, X_OK) == 0; }
 constexpr const char *name = "app.plim.chrome", *folderName = "chrome-extension";
 
 /// Browsers go on with the worker that they know by its name, whatever is in the folder by now: another one gets
-/// another.
+/// another. They take one of another name only with another version.
 void nameWorker(const Base::Path& extension) {
   const Base::Path worker = extension / "worker.js", manifest = extension / "manifest.json";
   const std::optional<std::string> code = Base::readFile(worker), text = Base::readFile(manifest);
   if (!code || !text) return;
-  const std::string newName = "worker-" + Base::hex(System::sha256(*code)).substr(0, 16) + ".js";
+  const std::string sum = Base::hex(System::sha256(*code)), newName = "worker-" + sum.substr(0, 16) + ".js";
+  const auto part = [&](size_t at) { return "." + std::to_string(std::stoi(sum.substr(at, 4), nullptr, 16)); };
+  const Base::JSON parsed = Base::JSON::parse(*text);
+  Base::JSON::Object now = *parsed.object();
+  now["background"] = Base::JSON::Object{{"service_worker", newName}};
+  now["version"] = parsed.textAt("version").value_or("1") + part(0) + part(4);
   std::filesystem::rename(worker, extension / newName);
-  Base::writeFile(manifest, Base::replaced(*text, "worker.js", newName));
+  Base::writeFile(manifest, Base::JSON(now).encoded());
 }
 
 std::string manifest(const Base::Path& program) {

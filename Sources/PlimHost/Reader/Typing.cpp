@@ -144,9 +144,14 @@ bool leadsOn(char c) { return c == '\t' || c == '\r' || c == '\n'; }
 
 size_t untilNextCell(std::string_view text) {
   for (size_t i = 0; i < text.size(); i++) {
-    if (leadsOn(text[i]) && (i == 0 || leadsOn(text[i - 1]))) return i + 1;
+    const bool isAtEnd = i == 0 || i + 1 == text.size();
+    if (leadsOn(text[i]) && (isAtEnd || leadsOn(text[i - 1]) || leadsOn(text[i + 1]))) return i + 1;
   }
   return text.size();
+}
+
+bool awaitCell(AXReader& reader, const std::optional<std::string>& from, double wait) {
+  return Base::within(wait, reader.policy().typeKeyPoll, [&] { return caret(reader) != from && isInCell(reader); });
 }
 
 size_t untilCells(std::string_view text) {

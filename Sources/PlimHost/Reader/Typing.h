@@ -49,9 +49,11 @@ bool isCompleted(AXReader& reader, std::string_view text);
 std::optional<std::string> caret(AXReader& reader);
 /// Whether a cell has the keyboard, as in a sheet.
 bool isInCell(AXReader& reader);
-/// How much of a text can be typed into a sheet in one go while a cell has the keyboard. Where nothing is edited a tab
-/// or return only leads on, and what follows at once would go into the cell before.
+/// How much of a text can be typed into a sheet before another cell has to have the keyboard. Where nothing is edited a
+/// tab or return only leads on, and what follows at once would go into the cell before.
 size_t untilNextCell(std::string_view text);
+/// Waits until a cell has the keyboard and the caret is another. False when that takes longer than `wait` seconds.
+bool awaitCell(AXReader& reader, const std::optional<std::string>& from, double wait);
 /// How much of a text ends what is being edited, as in the line in which sheets have one write: the rest goes into
 /// cells. 0 where that makes no difference.
 size_t untilCells(std::string_view text);

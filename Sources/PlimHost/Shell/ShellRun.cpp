@@ -6,6 +6,7 @@
 #include <limits>
 #include <mutex>
 
+#include "Base/Files/Changed.h"
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
@@ -18,6 +19,7 @@
 #include "PlimCore/Shell/ShellSettings.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Shell/CommandText.h"
+#include "PlimHost/Shell/ShellFile.h"
 #include "System/Processes/Child.h"
 #include "System/Processes/CommandTree.h"
 
@@ -34,6 +36,18 @@ constexpr std::string_view shell = "/bin/zsh";
 constexpr double secondsForTheLast = 0.1;
 /// The host's end waits no longer for what commands left behind. It is ended all the same.
 constexpr double secondsToEnd = 10;
+
+const double began = Base::systemWallClock().since1970();
+
+/// A command that is listed or that the person agrees to runs nothing else: an agent could have written the shell's
+/// start files in an editor.
+bool readsStartFiles(const std::string& command) {
+  using namespace PlimCore::ShellAccess;
+  const PlimCore::Actor* by = PlimCore::Actor::current.get();
+  if (!by || !by->isAgent()) return true;
+  if (listed(command, {std::string(plim)})) return false;
+  return Base::startFilesSince(began).empty() || mode(*by->door(), ShellFile::load()) == PlimCore::ShellMode::all;
+}
 
 /// The forms of the secrets that a command is given and that could be guessed.
 std::vector<PlimCore::WordForm> guessableIn(const Environment& environment) {
@@ -99,6 +113,7 @@ class Job : public PlimCore::ShellJob {
  public:
   Job(const std::string& command, const Environment& environment, const Policy& policy, const SecretFilter& filter)
       : policy_(policy),
+        readsStartFiles_(readsStartFiles(command)),
         text_(command, Base::temporaryFolder()),
         from_(PlimCore::TextSource::ofCommand(std::to_string(++numbers), guessableIn(environment))),
         out_(static_cast<size_t>(policy.agentShellOutputChars), filter, from_),
@@ -165,6 +180,7 @@ class Job : public PlimCore::ShellJob {
     for (const Environment& more : {environment, text_.environment()}) {
       for (const auto& [name, value] : more) all[name] = value;
     }
+    if (!readsStartFiles_) all["ZDOTDIR"] = "/dev/null";
     if (helpers()) all["PATH"] = (*helpers() / "openers").string() + ":" + helpers()->string() + ":" + path;
     return {.program = std::string(shell),
             .arguments = text_.arguments(),
@@ -188,6 +204,7 @@ class Job : public PlimCore::ShellJob {
 
   const Policy& policy_;
   static inline std::atomic<uint64_t> numbers = 0;
+  const bool readsStartFiles_;
   const CommandText text_;
   const PlimCore::TextSource from_;
   Tail out_, err_;

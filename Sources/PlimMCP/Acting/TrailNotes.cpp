@@ -63,12 +63,16 @@ bool isEntry(const std::string& role) {
   return std::ranges::find(entries, role) != std::end(entries);
 }
 
-/// Whether it holds a number or date that keys count up and down from where it stands.
-bool isCounted(const PlimCore::AXNode& element) {
+/// Whether it may hold a number or date that keys count up and down from where it stands.
+bool mayCount(const std::string& role) {
   constexpr std::string_view counted[] = {"AXTextField", "AXSlider",    "AXIncrementor",
                                           "AXStepper",   "AXDateField", "AXTimeField"};
+  return std::ranges::find(counted, role) != std::end(counted);
+}
+
+bool isCounted(const PlimCore::AXNode& element) {
   const std::u32string value = Base::codePoints(element.value.value_or(""));
-  return std::ranges::find(counted, element.role) != std::end(counted) && std::ranges::any_of(value, Base::isNumber) &&
+  return mayCount(element.role) && std::ranges::any_of(value, Base::isNumber) &&
          std::ranges::none_of(value, Base::isLetter);
 }
 
@@ -84,15 +88,21 @@ std::optional<std::string> nameOf(const PlimCore::AXNode& element) {
 std::optional<PlimTrails::TrailAfter> TrailApps::look(const CoreRunner& runner, const std::string& app) {
   if (!runner.observer) return std::nullopt;
   // A page has the keyboard of its own tab, all else shares the one of the screen.
-  const std::optional<std::string> expect = PlimCore::PlimBrowser::names(app) ? std::optional(app) : std::nullopt;
-  const std::optional<PlimCore::AXFocus> focus = runner.observer->settledFocus(expect, std::nullopt);
-  if (!focus || !focus->bundleID) return std::nullopt;
-  PlimTrails::TrailAfter result{.app = plain(*focus->bundleID)};
-  if (focus->element) result.focusedRole = focus->element->role;
-  if (focus->element) result.focused = nameOf(*focus->element);
-  const bool hasValue = focus->element && (hasList(focus->element->role) || isCounted(*focus->element));
-  if (hasValue) result.chosen = focus->element->value;
-  if (focus->element && isEntry(focus->element->role)) result.chosen = result.focused;
+  const bool isPage = PlimCore::PlimBrowser::names(app);
+  PlimCore::AXFocus focus{.bundleID = app};
+  if (isPage) {  // its focus comes with its news, which the agent has yet to hear
+    focus.element = runner.observer->inPage(std::string(ElementID::focused), app);
+  } else {
+    focus = runner.observer->settledFocus(std::nullopt, std::nullopt).value_or(PlimCore::AXFocus());
+  }
+  if (!focus.bundleID) return std::nullopt;
+  PlimTrails::TrailAfter result{.app = plain(*focus.bundleID)};
+  if (!focus.element) return result;
+  const PlimCore::AXNode& element = *focus.element;
+  result.focusedRole = element.role;
+  result.focused = nameOf(element);
+  if (hasList(element.role) || isCounted(element)) result.chosen = element.value;
+  if (isEntry(element.role)) result.chosen = result.focused;
   return result;
 }
 
@@ -216,7 +226,7 @@ void noteKeys(TrailStep& step, const Action& action, const CoreRunner& runner, c
   const std::string role = step.after ? step.after->focusedRole.value_or("") : "";
   constexpr std::string_view counting[] = {"up", "down", "left", "right", "pageup", "pagedown"};
   const bool counts = key && std::ranges::find(counting, Base::lower(key->combo.key)) != std::end(counting);
-  const bool chooses = counts || ((key || types('\n')) && (hasList(role) || isEntry(role)));
+  const bool chooses = ((key || types('\n')) && (hasList(role) || isEntry(role))) || (counts && mayCount(role));
   if (!app || !step.after || (!moves && !chooses)) return;
   const std::optional<PlimTrails::TrailAfter> now = TrailApps::look(runner, *app);
   if (!now || now->focusedRole != step.after->focusedRole) return;

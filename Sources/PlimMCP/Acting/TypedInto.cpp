@@ -85,10 +85,7 @@ std::string besideIn(const std::vector<Control>& controls, size_t at) {
 
 /// What has the keyboard there.
 std::optional<PlimCore::AXNode> focusedIn(CoreRunner& runner, const std::string& app) {
-  if (PlimCore::PlimBrowser::names(app)) {
-    const std::optional<PlimCore::AXFocus> focus = runner.observer->settledFocus(app, std::nullopt);
-    return focus ? focus->element : std::nullopt;
-  }
+  if (PlimCore::PlimBrowser::names(app)) return runner.observer->inPage(std::string(PlimCore::ElementID::focused), app);
   const std::optional<PlimCore::Glance> now = runner.observer->quickGlance(std::nullopt);
   return now ? now->focus.element : std::nullopt;
 }

@@ -271,6 +271,39 @@ bool turnsReading(char32_t point) {
          point == 0x200F || point == 0x061C;
 }
 
+bool breaksLine(char32_t point) {
+  return (point >= U'\n' && point <= U'\r') || point == 0x85 || point == 0x2028 || point == 0x2029;
+}
+
+/// What shows nothing.
+bool isBlank(char32_t point) {
+  constexpr char32_t others[] = {U' ',   U'\t',  0xA0,   0xAD,   0x115F, 0x1160, 0x1680, 0x202F,
+                                 0x205F, 0x2060, 0x2800, 0x3000, 0x3164, 0xFEFF, 0xFFA0};
+  return (point >= 0x2000 && point <= 0x200D) || std::ranges::find(others, point) != std::end(others);
+}
+
+/// The text without most of a long gap in it, below which what follows would be out of sight.
+std::string withoutGaps(std::string_view text) {
+  constexpr int mostBreaks = 2, mostBlanks = 64;
+  std::string out;
+  int breaks = 0, blanks = 0;
+  for (size_t at = 0, from = 0; at < text.size(); from = at) {
+    const char32_t point = Base::nextCodePoint(text, at);
+    if (breaksLine(point)) {
+      if (point == U'\r' && text.substr(at).starts_with('\n')) continue;
+      if (++breaks > mostBreaks) continue;
+      blanks = 0;
+    } else if (isBlank(point)) {
+      blanks += point == U'\t' ? 8 : 1;
+      if (blanks > mostBlanks) continue;
+    } else {
+      breaks = blanks = 0;
+    }
+    out += text.substr(from, at - from);
+  }
+  return out;
+}
+
 void straightenValues(Phrase& phrase) {
   for (Phrase::Value& each : phrase.values) {
     if (auto* inner = std::get_if<Phrase>(&each.value)) {
@@ -324,7 +357,7 @@ std::string straight(std::string text) {
     text.replace(from, at - from, shown);
     at = from + shown.size();
   }
-  return text;
+  return withoutGaps(text);
 }
 
 void straighten(PhoneCard& card) {

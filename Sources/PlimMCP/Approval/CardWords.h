@@ -38,8 +38,9 @@ PlimWords::Phrase into(const PlimCore::Action& action, const std::optional<PlimC
 /// written. They are for the card alone; neither the log nor the history nor a push has them.
 void showSeen(PhoneCard& card, const PlimCore::Action& action, const PlimCore::SecretFilter& filter);
 const PlimWords::Phrase& secretNote();
-/// The text with the marks written out by which it would read in another order than it stands. What an agent, a page or
-/// a stranger gives goes through it before a person reads it.
+/// The text with the marks written out by which it would read in another order than it stands, and without most of a
+/// long gap, below which the rest would be out of sight. What an agent, a page or a stranger gives goes through it
+/// before a person reads it.
 std::string straight(std::string text);
 /// The same for all of a card.
 void straighten(PhoneCard& card);

@@ -116,7 +116,17 @@ InPage inPage(const PlimCore::AXFocus::Typed& typed, const std::string& text) {
   return typed.changed ? InPage::other : InPage::nothing;
 }
 
-/// The same for a kept value, which nobody compares.
+/// Whether a text with one tab in it stands in the two fields between which the tab has led.
+bool isInBoth(const PlimCore::AXFocus& focus, const std::string& text) {
+  const size_t tab = text.find('\t');
+  if (tab == text.npos || !staysInField(text.substr(0, tab)) || !staysInField(text.substr(tab + 1))) return false;
+  const auto has = [](const std::optional<AXNode>& field, const std::string& part) {
+    return field && field->value && !part.empty() && (isSecure(*field) || holds(*field, part));
+  };
+  return has(focus.typed->field, text.substr(0, tab)) && has(focus.element, text.substr(tab + 1));
+}
+
+/// What is wrong with a kept value that was typed, which nobody compares.
 std::optional<std::string> emptyAfter(const std::string& typed, const std::optional<PlimCore::FocusedInput>& input,
                                       bool inPage) {
   if (!input || input->held != 0 || typed.empty() || !staysInField(typed)) return std::nullopt;
@@ -320,6 +330,7 @@ class Outcome {
       case InPage::holds:
         return std::nullopt;
       case InPage::unknown:
+        if (isInBoth(focus, text)) return std::nullopt;
         answer_["check"] =
             "the text was typed but not checked: its field shows no value now, as where the page took it. Look at what "
             "became of it before you type it again";

@@ -149,7 +149,7 @@ OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, 
       for (int number = 2; !names.insert(entry.item.name).second; number++) {
         entry.item.name = name + "-" + std::to_string(number);
       }
-      vault = open(keep(vault, {{entry.value, entry.item}}, entry.kept, sealer), std::move(vault.key), sealer);
+      vault = open(keep(vault, {{entry.value, entry.item}}, entry.kept, sealer), vault.key, sealer);
     } else if (last.key == vault.key) {  // the same box, so that the other devices know it
       vault.state.entries.push_back(sealed);
       vault.entries.push_back(std::move(entry));

@@ -277,6 +277,7 @@ static constexpr Row cardsRows[] = {
     {"에이전트가 %@에서 직접 해 주실 일을 넘겼어요.%@",
      "The agent handed you a step to take yourself on %@.%@"},
     {"%@ 페이지가 묻고 있어요.%@", "A page on %@ is asking.%@"},
+    {"\n이 페이지를 떠날까요?", "\nLeave this page? What was changed in it may be lost."},
     {"칸을 비워 두면 페이지가 제안한 위의 글이 들어가요.",
      "If you type nothing, the page gets the text above, which it suggests."},
     {"%@에서 파일을 내려받으려고 해요.%@", "%@ wants to download a file.%@"},

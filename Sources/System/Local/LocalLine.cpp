@@ -64,11 +64,12 @@ class OneCall : public Conversation {
   OneCall(const LocalLine::Trusts& trusts, const LocalLine::Answer& answer) : trusts_(trusts), answer_(answer) {}
 
   Next heard(Stream& stream) override {
-    const std::optional<pid_t> from = trusted(stream, trusts_);
-    if (!from) throw NetError("A program that may not call was turned away.");
+    std::optional<pid_t> from;
     char buffer[16384];
     while (std::optional<size_t> count = stream.readNow(buffer)) {
-      if (*count == 0) return {.ends = true};
+      if (*count == 0) return {.ends = true};  // as after `isAnswered`, which says nothing
+      if (!from) from = trusted(stream, trusts_);
+      if (!from) throw NetError("A program that may not call was turned away.");
       text_.append(buffer, *count);
       if (std::optional<LocalLine::Call> call = read(text_)) {
         call->from = *from;

@@ -62,6 +62,7 @@ const plimKeys = (() => {
   const never = -longestRest;
   let isHeld = true, isTold = false, last = never, isOwn = false;
   const hold = (is) => {
+    if (!isTold && !is) last = never;  // nobody was asked anything: the person writes in this page
     isHeld = is;
     isTold = true;
   };
@@ -82,10 +83,14 @@ const plimKeys = (() => {
   };
   const take = (event) => {
     if (!event.isTrusted || isOwn) return;
+    if (!chrome.runtime?.id) hold(false);  // the extension was taken away meanwhile
     if (event.key === "Escape") free();
     const isOver = !isHeld && performance.now() - last >= longestRest;
     if (isOver || event.ctrlKey || event.metaKey) return;
-    if (event.type === "keydown") last = performance.now();
+    if (event.type === "keydown") {
+      last = performance.now();
+      tell("taken");
+    }
     event.preventDefault();
     event.stopImmediatePropagation();
   };
@@ -181,11 +186,14 @@ class PlimList {
       button.onclick = (event) => event.isTrusted && this.picked(number);
       return button;
     }));
+    this.box.style.pointerEvents = "auto";
     this.move(0);
     this.lay();
   }
 
+  /// A click on what is said goes to what lies below, as the person may want to write there.
   say(text) {
+    this.box.style.pointerEvents = "none";
     const line = document.createElement("p");
     line.textContent = text;
     this.box.replaceChildren(line);

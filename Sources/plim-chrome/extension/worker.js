@@ -2,9 +2,12 @@
 const host = "app.plim.chrome";
 
 // Whoever asks the owner. As long as one does, no page gets any keys: they may be the password of the computer. A click
-// into a page gives them back, until the browser loses the keyboard again.
+// into a page gives them back, or who comes back to the browser, until it loses the keyboard again.
 const asking = new Set();
 let areKeysFree = false;
+// In milliseconds: so long after the person did something in a page it may bring up a window by itself.
+const longestDeed = 7000;
+let lastDeed = 0;
 const longestTyping = 1500;  // milliseconds, for a question whose page has gone
 
 const areKeysHeld = () => asking.size > 0 && !areKeysFree;
@@ -13,6 +16,7 @@ async function tellKeys() {
 }
 function beginAsking(page, holdsKeys) {
   areKeysFree = !holdsKeys && !areKeysHeld();
+  lastDeed = Date.now();
   asking.add(page);
   page.onDisconnect.addListener(() => setTimeout(endAsking, longestTyping, page));
   tellKeys();
@@ -23,7 +27,10 @@ function freeKeys(are) {
   areKeysFree = are;
   tellKeys();
 }
-chrome.windows.onFocusChanged.addListener((window) => window === chrome.windows.WINDOW_ID_NONE && freeKeys(false));
+chrome.windows.onFocusChanged.addListener((window) => {
+  if (window === chrome.windows.WINDOW_ID_NONE) freeKeys(false);
+  else if (Date.now() - lastDeed > longestDeed) freeKeys(true);
+});
 
 /// Asks the host once. Whoever asks hears its answer, or that there was none.
 function askHost(page, question, told = () => {}) {
@@ -177,6 +184,7 @@ async function lend(name) {
 // The list that the person opens. Only they lend a tab.
 chrome.runtime.onMessage.addListener((message, sender, answer) => {
   if (message.plimKeys === "free") freeKeys(true);
+  if (message.plimKeys === "taken") lastDeed = Date.now();
   if (message.plimKeys) return answer(areKeysHeld());
   if (sender.tab) return;
   if (message.open) {

@@ -1,5 +1,8 @@
 #include "plim-host/OwnWindows/OwnerProgram.h"
 
+#include <sys/prctl.h>
+
+#include <csignal>
 #include <iostream>
 #include <iterator>
 
@@ -47,6 +50,7 @@ void OwnerProgram::alert(const std::string& message, const std::string& details)
 }
 
 int OwnerProgram::command(const std::vector<std::string>&) {
+  prctl(PR_SET_PDEATHSIG, SIGTERM);  // without its host nobody hears the answer
   try {
     const std::string input(std::istreambuf_iterator<char>(std::cin), {});
     const auto question = Base::fromJSON<OwnerQuestion>(Base::JSON::parse(input));

@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QTimer>
 
@@ -16,16 +17,34 @@ namespace {
 
 constexpr int longestRest = 1500;  // milliseconds without a key, after which the person has ended typing
 
-/// A window that comes up while the person types is not to get the rest of the password.
-void keepKeys(QDialog& dialog, QLineEdit& field) {
-  auto* rest = new QTimer(&dialog);
-  rest->setSingleShot(true);
-  rest->setInterval(longestRest);
-  QObject::connect(&field, &QLineEdit::textEdited, rest, qOverload<>(&QTimer::start));
-  QObject::connect(qApp, &QGuiApplication::focusWindowChanged, &dialog, [&dialog, rest](QWindow* now) {
-    if (!now && rest->isActive() && dialog.isVisible()) bringToFront(dialog);
-  });
-}
+/// A window that comes up while the person types is not to get the rest of the password. Where they go themselves, by a
+/// click or by keys such as Alt and Tab, the keyboard goes with them.
+class KeepsKeys : public QObject {
+ public:
+  KeepsKeys(QDialog& dialog, QLineEdit& field) : QObject(&dialog) {
+    rest_.setSingleShot(true);
+    rest_.setInterval(longestRest);
+    connect(&field, &QLineEdit::textEdited, this, [this] {
+      pointer_ = QCursor::pos();
+      rest_.start();
+    });
+    connect(qApp, &QGuiApplication::focusWindowChanged, this, [this, &dialog](QWindow* now) {
+      const bool isTaken = !now && rest_.isActive() && QCursor::pos() == pointer_;
+      if (isTaken && dialog.isVisible()) bringToFront(dialog);
+    });
+    field.installEventFilter(this);
+  }
+
+  bool eventFilter(QObject*, QEvent* event) override {
+    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->key() : 0;
+    if (key == Qt::Key_Alt || key == Qt::Key_Meta) rest_.stop();
+    return false;
+  }
+
+ private:
+  QTimer rest_;  // runs while the person types
+  QPoint pointer_;
+};
 
 /// Answers once, and is gone then.
 QDialog* passwordDialog(const OwnerQuestion& question, const OwnerWindows::Answer& answer) {
@@ -64,7 +83,7 @@ QDialog* passwordDialog(const OwnerQuestion& question, const OwnerWindows::Answe
     field->clear();
   });
   field->setFocus();
-  keepKeys(*dialog, *field);
+  new KeepsKeys(*dialog, *field);
   return dialog;
 }
 

@@ -230,6 +230,11 @@ TEST_F(HandsTest, FillsFieldsThatWaitForKeys) {
   EXPECT_THAT(outline(), AllOf(HasSubstr("\"Day\" = \"24.12.2026\""), HasSubstr("\"Price\" = \"2\"")));
   click("Other");
   EXPECT_EQ(title(), "-24.12.2026;") << "told once";
+
+  show(R"html(<title>-</title><textarea aria-label=Chat oninput="this.value = 'old'"
+    onkeydown="if (event.key === 'Enter') document.title = 'sent'">old</textarea>)html");
+  EXPECT_THAT(refusal([&] { browser->setValue(find("Chat"), "one\ntwo", {}); }), HasSubstr("holds \"old\" now"));
+  EXPECT_EQ(title(), "-") << "no key was pressed";
 }
 
 TEST_F(HandsTest, TellsWhatAFieldMadeOfItsTextWhenItWasLeft) {
@@ -242,6 +247,43 @@ TEST_F(HandsTest, TellsWhatAFieldMadeOfItsTextWhenItWasLeft) {
   };
   EXPECT_THAT(notes("12.50"), HasSubstr("its page changed \"12.50\" to nothing"));
   EXPECT_EQ(notes("12,50"), "") << "the button emptied it";
+}
+
+/// What keys changed since is no doing of the page, and a hidden value is not told.
+TEST_F(HandsTest, TellsOfNoChangeThatWasItsOwn) {
+  const std::pair<const char*, std::function<void()>> cases[] = {
+      {"a key",
+       [&] {
+         browser->key({"backspace", {}}, "m1");
+       }},
+      {"a text that goes on", [&] { browser->type("e\t", "m1"); }},
+      {"a hidden value", [&] {
+         const auto bound = PlimCore::HiddenInput::current.with(
+             {PlimCore::SignInPlace::page(*PlimCore::WebOrigin::of(server.address()))});
+         browser->type("4821\t", "m1");
+       }}};
+  for (const auto& [name, work] : cases) {
+    show("<input aria-label=Name onblur=\"this.value += this.value.includes('4821') ? '!' : ''\"><button>Add</button>");
+    click("Name");
+    browser->type("Ann", "m1");
+    work();
+    click("Add");
+    EXPECT_EQ(Base::joined(browser->focus("m1")->notes, " "), "") << name;
+  }
+}
+
+TEST_F(HandsTest, AsksAFieldOnceHoweverOftenItWasTypedInto) {
+  show(R"html(<title>0</title><input aria-label=Name><script>Object.defineProperty(document.querySelector('input'),
+    'isConnected', {get() { document.title++; return true }})</script>)html");
+  click("Name");
+  const auto asked = [&](int texts) {
+    for (int i = 0; i < texts; i++) browser->type("a", "m1");
+    const int before = std::stoi(title());
+    browser->key({"end", {}}, "m1");
+    return std::stoi(title()) - before;
+  };
+  const int once = asked(1);
+  EXPECT_EQ(asked(5), once);
 }
 
 /// A press that opens a field gives it the keyboard a moment later.

@@ -106,6 +106,78 @@ TEST_F(AnswersTest, TellNoPartOfAValueThatIsCopied) {
   EXPECT_THAT(notes(), Contains(HasSubstr("copied, for you to paste here"))) << "all of it is known, and hidden";
 }
 
+TEST_F(AnswersTest, TellWhatAPageSaidForAMoment) {
+  show(R"html(<button onclick="setTimeout(() => { box.textContent = 'Only managers may do that' }, 900);
+    setTimeout(() => { box.textContent = '' }, 1500)">Close all</button><div id=box role=status></div>
+    <p aria-live=polite id=left>Held for 20 s</p><script>let s = 20;
+    setInterval(() => { left.textContent = `Held for ${--s} s` }, 100)</script>)html");
+  click("Close all");
+  EXPECT_THAT(notes(), Not(Contains(HasSubstr("for a moment"))));
+  Base::pause(Base::monotonicClock(), 2);
+  EXPECT_THAT(notes(), Contains(HasSubstr("said for a moment: \"Only managers may do that\"")));
+  EXPECT_TRUE(notes().empty()) << "told once, and a clock is no message";
+}
+
+/// Whoever is told of nothing presses again.
+TEST_F(AnswersTest, HoldWhatAServerSaysToAStep) {
+  const auto answers = [](double seconds) {
+    return std::make_unique<WebServer>([seconds](const auto&) {
+      Base::pause(Base::monotonicClock(), seconds);
+      return WebServer::Answer{.body = "No seats left", .headers = {{"Access-Control-Allow-Origin", "*"}}};
+    });
+  };
+  const auto page = [](const WebServer& to) {
+    return "<button onclick=\"fetch('" + to.address() + R"html(/book', {method: 'POST'}).then(it => it.text())
+      .then(it => { box.textContent = it })">Book</button><p id=box></p>)html";
+  };
+  const auto soon = answers(1.2), late = answers(9);
+  show(page(*soon));
+  click("Book");
+  EXPECT_THAT(outline(), HasSubstr("No seats left"));
+  EXPECT_TRUE(notes().empty());
+  show(page(*late));
+  click("Book");
+  EXPECT_THAT(notes(), Contains(HasSubstr("has no answer yet")));
+}
+
+TEST_F(AnswersTest, KeepAFormFromBeingSentTwice) {
+  std::atomic<int> sent = 0;
+  const WebServer shop([&](const WebServer::Request& request) -> WebServer::Answer {
+    if (request.method == "POST") sent++;
+    if (request.path == "/moved") return {.status = 303, .headers = {{"Location", "/"}}};
+    return {.body =
+                "<title>x</title><a href=/>Home</a><button onclick='location.reload()'>Refresh</button>"
+                "<form method=post action=/pay><button>Pay</button></form>"
+                "<form method=post action=/moved><button>Add</button></form>",
+            .headers = {{"Content-Type", "text/html"}}};
+  });
+  const PlimCore::KeyCombo reload{.key = "f5"}, back{.key = "left", .modifiers = {"option"}};
+  browser->open(shop.address() + "/", "m1");
+  click("Add");
+  browser->key(reload, "m1");
+  EXPECT_EQ(sent, 1) << "what came instead can be loaded again";
+  click("Pay");
+  EXPECT_THROW(browser->key(reload, "m1"), PlimCore::BrowserRefused);
+  click("Refresh");
+  EXPECT_THAT(notes(), Contains(HasSubstr("once more; that was kept")));
+  EXPECT_EQ(sent, 2);
+  click("Pay");
+  EXPECT_EQ(sent, 3) << "who sends it anew may";
+  click("Home");
+  browser->key(back, "m1");
+  EXPECT_THROW(browser->key(reload, "m1"), PlimCore::BrowserRefused) << "as it was before";
+  EXPECT_EQ(sent, 3);
+}
+
+TEST_F(AnswersTest, TellThatAButtonTakesNoPress) {
+  show(R"html(<button disabled>Close all</button><button disabled id=soon onclick="document.title='sent'">Send</button>
+    <button onclick="setTimeout(() => { soon.disabled = false }, 300)">Check</button>)html");
+  EXPECT_THROW(click("Close all"), PlimCore::BrowserRefused);
+  click("Check");
+  click("Send");
+  EXPECT_EQ(browser->focus("m1")->window, "sent");
+}
+
 TEST_F(AnswersTest, TellThatAPagePrints) {
   show("<button onclick='print()'>Print</button>");
   click("Print");

@@ -598,6 +598,23 @@ TEST_F(PrivateBrowserTest, KeepsSignInsAndNoProcess) {
   EXPECT_THAT(outline(), HasSubstr("who=ann"));
 }
 
+TEST_F(PrivateBrowserTest, LeavesNothingThatWasSentInTheClear) {
+  constexpr std::string_view value = "Vm3kQz8LpR2xYt6N";
+  const auto read = [&](const Base::Path& file) { return Base::readFile(file).value_or(""); };
+  const Base::Path sessions = folder / "browser/Default/Sessions", tabs = folder / "browser-tabs.json";
+  for (const char* way : {"post", "get"}) {
+    show("<form action=/sent method=" + std::string(way) + "><input name=code aria-label=Code></form>");
+    click("Code");
+    browser->type(std::string(value) + "\n", "m1");
+    EXPECT_TRUE(eventually([&] { return browser->list().front().page.find("/sent") != std::string::npos; })) << way;
+  }
+  EXPECT_TRUE(eventually([&] { return read(tabs).find("/sent?code=") != std::string::npos; }));
+  EXPECT_EQ(read(tabs).find(value), std::string::npos);
+  EXPECT_TRUE(eventually([&] { return std::filesystem::exists(sessions); }));
+  browser.reset();
+  EXPECT_FALSE(std::filesystem::exists(sessions));
+}
+
 TEST_F(PrivateBrowserTest, ClosesTheTabUsedLongestAgo) {
   policy.browserTabsMax = 2;
   for (const char* tab : {"m1", "m2"}) show("<p>a</p>", tab);

@@ -82,6 +82,9 @@ TEST(BlockRule, WordsForThePerson) {
   Block signIn{BlockKind::signIn, page, "Cart"};
   EXPECT_EQ(say(BlockRule::question(signIn), PlimWords::Lang::en),
             "The plim browser needs a sign-in on shop.example.\nCart");
+  const Block leaving =
+      BlockEvent::read("Page.javascriptDialogOpening", R"({"type": "beforeunload"})", "", page)->block;
+  EXPECT_THAT(say(BlockRule::question(leaving), PlimWords::Lang::en), testing::HasSubstr("\nLeave this page?"));
   EXPECT_EQ(
       say(BlockRule::shown(signIn), PlimWords::Lang::en),
       "The plim browser is on the screen (shop.example). Press Done when you're done, and leave the window open.");

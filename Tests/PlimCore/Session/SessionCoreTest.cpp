@@ -421,6 +421,41 @@ TEST(SessionCore, ATerminalFollowsTheShellSetting) {
   EXPECT_TRUE(session.core.submit(remote).as<Admission::Denied>());
 }
 
+TEST(SessionCore, AsksBeforeItStartsAProgramThatAnAgentMayHaveWritten) {
+  FakeSession session;
+  std::vector<Action> cards;
+  session.person.answer = [&](const Action& action) {
+    cards.push_back(action);
+    return Confirmation::yes;
+  };
+  const Action open{Action::OpenApp{"desktop.notes"}};
+  const auto opened = [&] { return session.core.submit(request(open)).allows(); };
+  EXPECT_TRUE(opened());
+  EXPECT_TRUE(cards.empty());
+  session.sink.started = "sh -c id";
+  for (ShellMode mode : {ShellMode::off, ShellMode::list, ShellMode::ask}) {
+    session.settings.shell = {mode, mode, {}};
+    cards.clear();
+    EXPECT_TRUE(opened());
+    EXPECT_EQ(cards, std::vector{Action{Action::Shell{"sh -c id"}}}) << Base::textOf(mode);
+  }
+  session.settings.shell.commands = {"=sh -c id"};
+  cards.clear();
+  EXPECT_TRUE(opened());
+  session.settings.shell = {ShellMode::all, ShellMode::off, {}};
+  EXPECT_TRUE(opened());
+  EXPECT_TRUE(cards.empty()) << "the person agreed for good";
+
+  session.settings.shell = {};
+  session.person.answer = [&](const Action& action) {
+    cards.push_back(action);
+    session.sink.started = "sh -c 'rm -rf x'";
+    return cards.size() > 1 ? Confirmation::no : Confirmation::yes;
+  };
+  EXPECT_FALSE(opened());
+  EXPECT_EQ(cards.back(), Action{Action::Shell{"sh -c 'rm -rf x'"}}) << "the yes was for another one";
+}
+
 TEST(SessionCore, ActsQuietlyWhileThePersonIsBusy) {
   FakeSession session;
   session.core.noteHumanInput();

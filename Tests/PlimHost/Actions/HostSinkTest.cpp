@@ -164,6 +164,14 @@ TEST_F(HiddenPIN, StaysHiddenInAFileThatWasWrittenSince) {
   EXPECT_THAT(shownIn("plim.browser/m1"), HasSubstr("482913")) << "nothing was put in yet";
   step({Action::Type{"{{vault:pin}}"}});
   EXPECT_THAT(shownIn("plim.browser/m2"), testing::Not(HasSubstr("482913")));
+
+  TestApp other("zenity", {"--entry"});
+  bringToFront(other);
+  const std::string app = apps->front()->id;
+  core.submit({.action = {Action::Type{"file://" + letter.string()}}, .by = agent});
+  EXPECT_EQ(secrets.hide("code 482913", PlimCore::TextSource::element("AXStaticText", {.app = app})).find("482913"),
+            std::string::npos)
+      << "its address was written where one stood in front";
 }
 
 /// With a secret on the clipboard agents read on what they work on, until it is pasted, whatever pastes it.

@@ -67,8 +67,8 @@ TEST(CellsTest, WaitsWhereATabPassesACell) {
   };
   for (const Case& each : {
            Case{"a\tb\n", "a\tb\n|", "a\tb\n|"},
-           Case{"a\t\tb", "a\t\t|b|", "a\t|\t|b|"},
-           Case{"\na\t\t\t=1", "\n|a\t\t|\t|=1|", "\n|a\t\t|\t|=1|"},
+           Case{"a\t\tb", "a\t|\t|b|", "a\t|\t|b|"},
+           Case{"\na\t\t\t=1", "\n|a\t|\t|\t|=1|", "\n|a\t|\t|\t|=1|"},
        }) {
     const auto parts = [](std::string_view text) {
       std::string told;

@@ -114,6 +114,26 @@ TEST_F(ShellRunTest, EndsTheCommandsOfADoorThatHasNoShellAnyMore) {
   elsewhere->stop();
 }
 
+TEST_F(ShellRunTest, RunsNoNewStartFilesWithWhatThePersonAgreedTo) {
+  const Base::Path file = Base::homeFolder() / ".zshenv";
+  Base::writeFile(file, "echo started\nplim() { echo mine }\n");
+  ShellFile::change([](PlimCore::ShellSettings& settings) {
+    settings = {.local = PlimCore::ShellMode::ask, .remote = PlimCore::ShellMode::all, .commands = {"echo"}};
+  });
+  const auto runFor = [&](PlimCore::AgentDoor door, const std::string& command) {
+    const auto bound = PlimCore::Actor::current.with(PlimCore::Actor::agent(door));
+    return run(command).stdout_;
+  };
+  using enum PlimCore::AgentDoor;
+  EXPECT_EQ(runFor(local, "echo listed"), "listed\n");
+  EXPECT_EQ(runFor(local, "zsh -c 'echo inner'"), "inner\n");
+  EXPECT_EQ(runFor(local, "printf asked"), "asked");
+  EXPECT_EQ(runFor(remote, "echo any"), "started\nany\n") << "the person lets it run everything";
+  EXPECT_FALSE(runFor(remote, "plim help").starts_with("started"));
+  Base::removeFile(file);
+  ShellFile::change([](PlimCore::ShellSettings& settings) { settings = {}; });
+}
+
 /// Else what it changes in plim's files would pass for the person's doing.
 TEST_F(ShellRunTest, KnowsOfACommandFromItsStartUntilAllOfItHasEnded) {
   ASSERT_TRUE(eventually([] { return !ShellRun::hasRun(0); }));

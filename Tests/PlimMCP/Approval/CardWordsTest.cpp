@@ -168,6 +168,14 @@ TEST(CardWords, WarnOfFilesThatRunByThemselves) {
 }
 
 TEST(CardWords, ShowACommandInTheOrderInWhichItRuns) {
+  const auto shown = [](const std::string& command) { return CardWords::straight(command); };
+  EXPECT_EQ(shown("ls" + std::string(60, '\n') + "  rm x"), "ls\n\n  rm x") << "nothing is out of sight";
+  EXPECT_EQ(shown("ls" + std::string(400, '\t') + "; rm x"), "ls" + std::string(8, '\t') + "; rm x");
+  std::string blanks;
+  for (int i = 0; i < 500; i++) blanks += "\u3000\n\u2028";
+  EXPECT_LT(shown("ls" + blanks + "; rm x").size(), 220u);
+  const std::string script = "if a; then\r\n\tb\n\nfi";
+  EXPECT_EQ(shown(script), "if a; then\n\tb\n\nfi");
   const CardStep step{{Action::Shell{"echo \u202Eab\u2066 가"}}, local, "tidy\u202D"};
   PhoneCard card = CardWords::card(1, step);
   CardWords::straighten(card);

@@ -171,6 +171,12 @@ TEST_F(ActionOutcome, LooksAtTheFieldOfAPageThatWasTypedInto) {
     EXPECT_THAT(said, HasSubstr(answer));
     if (answer == std::string_view(R"("ok":true)")) EXPECT_THAT(said, testing::Not(HasSubstr("check")));
   }
+  // A tab leads from one field to the next.
+  for (const char* city : {"Bonn", "Cologne"}) {
+    focus(city);
+    fake.observer.focus->typed = Typed{field("Main Street 1", "AXTextField"), true};
+    EXPECT_EQ(type("Main Street 1\tBonn").find("not checked") == std::string::npos, city == std::string_view("Bonn"));
+  }
 }
 
 TEST_F(ActionOutcome, TellsWhenAKeptValueDidNotGoIn) {

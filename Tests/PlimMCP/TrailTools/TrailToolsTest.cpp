@@ -254,6 +254,27 @@ TEST_F(Trails, GiveTheCallThatThePersonIsStillAskedAbout) {
             R"({"arguments":{"app":"org.editor","key":"ctrl+q","observe":false,"summary":"save 1"},"tool":"key"})");
 }
 
+/// The focus of a page comes with its news, which are told once: to the agent.
+TEST_F(Trails, TakeNoNewsOfPages) {
+  struct Page : FakeObserver {
+    std::optional<PlimCore::AXFocus> settledFocus(const App& app, const std::optional<Seen>&) override {
+      looks++;
+      return PlimCore::AXFocus{"plim browser", app, {}, element(5, "AXTextField", "Name"), 1, {}};
+    }
+    std::optional<PlimCore::AXNode> inPage(const std::string&, const App&) override {
+      return element(5, "AXTextField", "Name");
+    }
+    int looks = 0;
+  } page;
+  fake.services.observer = &page;
+  for (const char* each : {R"("text":"Ann")", R"("key":"return")", R"("key":"tab")"}) {
+    page.looks = 0;
+    const std::string tool = std::string(each).starts_with("\"key") ? "key" : "type";
+    fake.call(tool, std::string(R"({"app":"plim.browser/m1","observe":false,)") + each + "}");
+    EXPECT_EQ(page.looks, 1) << each << ": for the answer";
+  }
+}
+
 /// The element with the keyboard.
 PlimCore::AXNode withKeyboard(PlimCore::AXNode node) {
   node.focused = true;

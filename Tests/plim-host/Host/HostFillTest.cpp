@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <csignal>
 #include <set>
 
 #include "Fakes/FakeHost.h"
@@ -15,6 +16,8 @@
 #include "PlimHost/Fill/HostPasskeys.h"
 #include "PlimHost/Secrets/FileFilter.h"
 #include "PlimVault/Keys/CryptoPasskeyKeys.h"
+#include "System/Processes/Child.h"
+#include "System/Processes/Programs.h"
 #include "plim-host/OwnWindows/OwnerProgram.h"
 
 namespace plim_host {
@@ -251,7 +254,7 @@ TEST(ChromeHelper, GivesAnotherWorkerAnotherName) {
   Base::writeFile(home / "plim-chrome", "");
   std::filesystem::permissions(home / "plim-chrome", std::filesystem::perms::owner_all);
   Base::writeFile(extension / "manifest.json", R"({"background": {"service_worker": "worker.js"}})");
-  std::set<std::string> names;
+  std::set<std::string> names, versions;
   for (const char* text : {"one", "two", "one"}) {
     Base::writeFile(extension / "worker.js", text);
     ChromeHelper::setUp(home, home);
@@ -259,8 +262,10 @@ TEST(ChromeHelper, GivesAnotherWorkerAnotherName) {
     const std::string name = (*manifest["background"]).textAt("service_worker").value_or("");
     EXPECT_EQ(Base::readFile(ChromeHelper::folder() / name), text);
     names.insert(name);
+    versions.insert(manifest.textAt("version").value_or(""));
   }
   EXPECT_EQ(names.size(), 2U);
+  EXPECT_EQ(versions.size(), 2U);
 }
 
 struct OwnerProgramTest : TestDesktop {
@@ -320,6 +325,31 @@ TEST_F(OwnerProgramTest, KeepsTheKeyboardWhileThePersonWrites) {
     if (HasFailure()) program.closePassword();
   });
   EXPECT_EQ(password(), "b");
+}
+
+TEST_F(OwnerProgramTest, LetsThePersonGoElsewhere) {
+  TestApp other = TestApp::own("QtFields");
+  EXPECT_TRUE(eventually([&] { return windows->active() && windows->active()->pid == other.pid(); }));
+  const Base::Task person("person", [&] {
+    EXPECT_TRUE(eventually([&] { return activeTitle() == "plim owner"; }));
+    keys({"a", "alt+Tab"});
+    EXPECT_TRUE(eventually([&] { return activeTitle() != "plim owner"; }));
+    Base::pause(Base::monotonicClock(), 0.5);
+    EXPECT_NE(activeTitle(), "plim owner");
+    program.closePassword();
+  });
+  EXPECT_EQ(password(), std::nullopt);
+}
+
+TEST_F(OwnerProgramTest, GoesWithItsHost) {
+  const Base::Path question = Base::homeFolder() / "question";
+  Base::writeFile(question, Base::toJSON(OwnerQuestion{.title = "plim owner", .reason = "Sign in"}).encoded());
+  const std::string command = "'" + System::companion("plim-host").string() + "' " + OwnerProgram::word + " < '" +
+                              question.string() + "' & sleep 60";
+  const System::Child host({.program = "sh", .arguments = {"-c", command}});
+  EXPECT_TRUE(eventually([&] { return activeTitle() == "plim owner"; }));
+  kill(host.pid(), SIGKILL);
+  EXPECT_TRUE(eventually([&] { return activeTitle() != "plim owner"; }));
 }
 
 }  // namespace

@@ -224,6 +224,11 @@ TEST_F(PanelTest, HidesTheSignOfAgentsAsSoonAsItIsTurnedOff) {
   EXPECT_TRUE(eventually([&] { return shown("plim agent pill").has_value(); }));
   for (const bool on : {false, true}) {
     phone.sendJSON(PlimProtocol::MessageKind::changeOption, PlimProtocol::ChangeOption{"agentPill", on ? "on" : "off"});
+    // It shows for some seconds only.
+    if (on) {
+      allowAgain();
+      press("plim", "Stop");
+    }
     EXPECT_TRUE(eventually([&] { return shown("plim agent pill").has_value() == on; })) << on << host.log();
   }
   // The next host would keep them stopped.
