@@ -5,6 +5,7 @@
 
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
+#include "Base/Threads/Task.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Session/SessionCore.h"
@@ -181,6 +182,7 @@ bool StreamScreen::meetsHidden(const std::optional<Desktop::Point>& at) {
 }
 
 void StreamScreen::letGo() {
+  const auto always = Base::stoppingWith({});  // what turns a device out may be a message of its own
   inputs_.put("letting go", [this] { hands_.clientLeft(); });
 }
 
