@@ -199,9 +199,9 @@ class DesktopApps : public Apps {
     const InstalledApp* app = id ? Desktop::withId(all, *id) : openerOf(all, text, &why);
     if (app && withId(app->id)) {
       // That it shows already says nothing of what this start came to.
-      const Failure why = Desktop::start(app->file, {text}, [] { return false; });
-      if (!why) return why;
-      return *why + (why->ends_with('.') ? " " : ". ") + app->name +
+      const Failure failure = Desktop::start(app->file, {text}, [] { return false; });
+      if (!failure) return failure;
+      return *failure + (failure->ends_with('.') ? " " : ". ") + app->name +
              " runs already, and may have opened it in its window: look before you try again.";
     }
     if (app) return start(*app, {text});

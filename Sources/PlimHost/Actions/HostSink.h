@@ -115,10 +115,9 @@ class HostSink : public PlimCore::InputSink {
   void typeIntoCells(std::string_view text, Keyboard& keyboard);
   void typeKeys(const std::string& piece, Keyboard& keyboard, bool linesStay);
   void behind(const PlimCore::Action& action, const std::string& app);
-
-  const Services services_;
   void followFile(const PlimCore::Action& action, const std::optional<std::string>& app);
 
+  const Services services_;
   WorkedTexts texts_;
   const Base::Date began_ = Base::Date::now();
   std::atomic<double> pressed_ = 0;  ///< on the monotonic clock
