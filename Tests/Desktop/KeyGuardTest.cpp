@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 #include <signal.h>
+#include <xcb/xinput.h>
 
+#include <filesystem>
 #include <fstream>
 
 #include "Desktop/Input/Input.h"
@@ -57,6 +59,17 @@ struct KeyGuardTest : testing::Test {
            all == expected;
   }
 
+  /// The process of plim-keys; 0 when there is none.
+  static pid_t keeper() {
+    for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
+      std::ifstream children(thread.path() / "children");
+      for (pid_t each = 0; children >> each;) {
+        if (System::programOf(each).filename() == "plim-keys") return each;
+      }
+    }
+    return 0;
+  }
+
   std::unique_ptr<Windows> windows = makeWindows();
   std::unique_ptr<Input> input = makeInput();
   PersonsDevices person;
@@ -102,6 +115,21 @@ TEST_F(KeyGuardTest, WhoGoesThereWritesThere) {
   EXPECT_THAT(keysOf(home), IsEmpty());
 }
 
+/// As GNOME's, which has them at the frame of every window.
+TEST_F(KeyGuardTest, AllGoesHomeWhereTheManagerHoldsShortcuts) {
+  input->keepOut(0, 0);
+  const uint32_t frame = X11::outermost(home.x(), {other.number()}).front();
+  const uint32_t presses = XCB_INPUT_XI_EVENT_MASK_KEY_PRESS, withAlt = XCB_MOD_MASK_1;
+  const auto refused = X11_ASK(home.x(), input_xi_passive_grab_device, XCB_CURRENT_TIME, frame, XCB_NONE, a,
+                               XCB_INPUT_DEVICE_ALL_MASTER, 1, 1, XCB_INPUT_GRAB_TYPE_KEYCODE,
+                               XCB_INPUT_GRAB_MODE_22_ASYNC, XCB_INPUT_GRAB_MODE_22_ASYNC, false, &presses, &withAlt);
+  ASSERT_TRUE(refused && refused->num_modifiers == 0);
+  input->keepOut(other.number(), home.number());
+  person.type({a, s});
+  EXPECT_TRUE(hasKeys(home, {a, s}));
+  EXPECT_THAT(keysOf(other), IsEmpty());
+}
+
 TEST_F(KeyGuardTest, AllGoesHomeToAnotherDesktop) {
   X11::askManager(home.x(), home.number(), "_NET_WM_DESKTOP", {1, 2});
   ASSERT_TRUE(eventually([&] { return !windows->window(home.number())->onScreen; }));
@@ -112,15 +140,11 @@ TEST_F(KeyGuardTest, AllGoesHomeToAnotherDesktop) {
 
 /// Whatever becomes of the program that holds up the keys.
 TEST_F(KeyGuardTest, NobodyIsLeftWithoutAKeyboard) {
-  std::ifstream children("/proc/self/task/" + std::to_string(getpid()) + "/children");
-  pid_t keeper = 0;
-  for (pid_t each = 0; children >> each;) {
-    if (System::programOf(each).filename() == "plim-keys") keeper = each;
-  }
-  ASSERT_GT(keeper, 0);
-  kill(keeper, SIGSTOP);
+  const pid_t stopped = keeper();
+  ASSERT_GT(stopped, 0);
+  kill(stopped, SIGSTOP);
   person.type({a});
-  input->keepOut(0, 0);
+  EXPECT_TRUE(eventually([&] { return keeper() > 0 && keeper() != stopped && person.areKeysWatched(other.number()); }));
   person.type({s, d});
-  EXPECT_TRUE(hasKeys(other, {s, d}));
+  EXPECT_TRUE(hasKeys(home, {s, d}));
 }

@@ -9,19 +9,40 @@ namespace Desktop {
 
 void KeyGuard::keepOut(uint32_t window, uint32_t home) {
   Base::Monitor::Hold hold(monitor_);
-  if (!window && !window_) return;
+  if (!window && !kept_.window) return;
+  keep({KeyOrder::What::keep, window, home});
+  hold.changed();
+  if (!watch_.joinable()) watch_ = Base::Task("plim.keys", [this] { watch(); });
+}
+
+void KeyGuard::keep(const KeyOrder& order) {
   if (!orders_) start();
-  window_ = window;
-  tell({KeyOrder::What::keep, window, home});
+  kept_ = order;
+  tell(order);
+}
+
+/// A program that is stopped or gone holds up the person's keys, or lets them through, and nobody would notice.
+void KeyGuard::watch() {
+  const Base::Clock& clock = Base::monotonicClock();
+  const std::stop_token stop = Base::currentStop();
+  Base::Monitor::Hold hold(monitor_);
+  const auto isKept = [&]() HOLDING(monitor_) { return kept_.window != 0; };
+  while (hold.wait(isKept) && !stop.stop_requested()) {
+    const auto isLetGo = [&]() HOLDING(monitor_) { return !kept_.window; };
+    if (hold.wait(clock, clock.now() + 1, isLetGo) || stop.stop_requested()) continue;
+    const KeyOrder kept = kept_;
+    tell({KeyOrder::What::answer});
+    if (!kept_.window) keep(kept);
+  }
 }
 
 KeyGuard::Open::Open(KeyGuard& guard) __attribute__((no_thread_safety_analysis))
 : guard_(guard), hold_(guard.monitor_) {
-  if (guard_.window_) guard_.tell({KeyOrder::What::letIn});
+  if (guard_.kept_.window) guard_.tell({KeyOrder::What::letIn});
 }
 
 KeyGuard::Open::~Open() __attribute__((no_thread_safety_analysis)) {
-  if (guard_.window_) guard_.tell({KeyOrder::What::keepOn});
+  if (guard_.kept_.window) guard_.tell({KeyOrder::What::keepOn});
 }
 
 void KeyGuard::start() {
@@ -49,7 +70,7 @@ void KeyGuard::tell(const KeyOrder& order) {
   if (isTold) return;
   keeper_.reset();
   orders_.close();
-  window_ = 0;
+  kept_ = {};
 }
 
 }  // namespace Desktop

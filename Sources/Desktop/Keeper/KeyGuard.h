@@ -29,13 +29,16 @@ class KeyGuard {
   };
 
  private:
+  void keep(const KeyOrder& order) HOLDING(monitor_);
   void start() HOLDING(monitor_);
+  void watch();
   void tell(const KeyOrder& order) HOLDING(monitor_);
 
   Base::Monitor monitor_;
-  uint32_t window_ GUARDED_BY(monitor_) = 0;
+  KeyOrder kept_ GUARDED_BY(monitor_);
   Base::Descriptor orders_ GUARDED_BY(monitor_);
   std::optional<System::Child> keeper_ GUARDED_BY(monitor_);
+  Base::Task watch_;  // ends first
 };
 
 }  // namespace Desktop

@@ -5,6 +5,8 @@
 #include <xcb/xinput.h>
 
 #include <algorithm>
+#include <span>
+#include <vector>
 
 #include "Base/Threads/Within.h"
 #include "Desktop/Windows/WindowActs.h"
@@ -46,7 +48,7 @@ class Keeper {
       frame_ = window_ ? X11::outermost(x_, {window_}).front() : XCB_NONE;
       home_ = order.home;
     }
-    hold(order.what != KeyOrder::What::letIn);
+    if (order.what != KeyOrder::What::answer) hold(order.what != KeyOrder::What::letIn);
     x_.synchronise();
     return send(orders_, "", 1, MSG_NOSIGNAL) == 1;
   }
@@ -55,15 +57,31 @@ class Keeper {
   /// caught at its frame: some managers take a window for left when one is let go that was caught at the window itself.
   void hold(bool on) {
     if (!window_) return;
-    constexpr uint32_t anyKey = 0, any = XCB_INPUT_MODIFIER_MASK_ANY, presses = XCB_INPUT_XI_EVENT_MASK_KEY_PRESS;
+    constexpr uint32_t anyKey = 0, any = XCB_INPUT_MODIFIER_MASK_ANY;
     if (!on) {
       xcb_input_xi_passive_ungrab_device(x_, frame_, anyKey, devices_.keyboard(), 1, XCB_INPUT_GRAB_TYPE_KEYCODE, &any);
       x_.synchronise();
       return;
     }
-    X11_ASK(x_, input_xi_passive_grab_device, XCB_CURRENT_TIME, frame_, XCB_NONE, anyKey, devices_.keyboard(), 1, 1,
-            XCB_INPUT_GRAB_TYPE_KEYCODE, XCB_INPUT_GRAB_MODE_22_SYNC, XCB_INPUT_GRAB_MODE_22_ASYNC, false, &presses,
-            &any);
+    if (grab(anyKey, {&any, 1})) return;
+    // Some managers hold shortcuts of their own there: these keys are caught without what makes a shortcut.
+    std::vector<uint32_t> written;
+    constexpr uint32_t shortcut = XCB_MOD_MASK_CONTROL | XCB_MOD_MASK_1 | XCB_MOD_MASK_4;
+    for (uint32_t each = 0; each <= 0xFF; each++) {
+      if (!(each & shortcut)) written.push_back(each);
+    }
+    const xcb_setup_t& keys = *xcb_get_setup(x_);
+    for (uint32_t key = keys.min_keycode; key <= keys.max_keycode; key++) grab(key, {&any, 1}) || grab(key, written);
+  }
+
+  /// Whether nobody else has it there with one of these modifiers.
+  bool grab(uint32_t key, std::span<const uint32_t> modifiers) {
+    constexpr uint32_t presses = XCB_INPUT_XI_EVENT_MASK_KEY_PRESS;
+    const auto refused =
+        X11_ASK(x_, input_xi_passive_grab_device, XCB_CURRENT_TIME, frame_, XCB_NONE, key, devices_.keyboard(),
+                static_cast<uint16_t>(modifiers.size()), 1, XCB_INPUT_GRAB_TYPE_KEYCODE, XCB_INPUT_GRAB_MODE_22_SYNC,
+                XCB_INPUT_GRAB_MODE_22_ASYNC, false, &presses, modifiers.data());
+    return refused && refused->num_modifiers == 0;
   }
 
   void takeAll() {

@@ -10,6 +10,7 @@ struct KeyOrder {
     keep,    ///< the person's own keys out of `window`: the first brings `home` to the front. 0 for no window any more
     letIn,   ///< what the host types there now
     keepOn,  ///< after that
+    answer,  ///< nothing but that
   };
   What what = What::keep;
   uint32_t window = 0, home = 0;

@@ -6,6 +6,7 @@
 
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Input/Input.h"
+#include "Desktop/Windows/Origin.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Windows/OwnProgram.h"
@@ -194,8 +195,8 @@ bool KeyboardWatch::isAgents(Change& change, std::optional<HandUse> last) const 
   const std::optional<Desktop::Window> theirs = services_.windows.window(change.home),
                                        its = services_.windows.window(change.window);
   if (!theirs || !its || its->pid <= 0 || isOurs(its->pid) || its->blocks(*theirs)) return false;
-  if (last && !theirs->onScreen) return false;
-  const std::optional<std::string> app = agentsApp(its->pid);
+  if ((last && !theirs->onScreen) || isAskedForByPerson(change.window)) return false;
+  const std::optional<std::string> app = agentsApp(*its, last);
   if (!app || services_.policy.agentHandsOffApps.contains(*app) || hasMovedInto(its->frame)) return false;
   change.app = *app;
   if (last != HandUse::confirms) return true;
@@ -219,16 +220,27 @@ bool KeyboardWatch::isStartedByPerson(double since) const {
   return since > lastStart_ - tick && since < lastStart_ + launching;
 }
 
-/// The application of a process, when an agent may have had a hand in what it shows.
-std::optional<std::string> KeyboardWatch::agentsApp(pid_t pid) const {
+/// Whether it came up for their last click or Return, in a program that may have run before, and be an agent's as well.
+bool KeyboardWatch::isAskedForByPerson(uint32_t window) const {
+  constexpr double tick = 0.02, unheard = 0.1;  // the server knows of a press before this does
+  const double asked = Desktop::askedForAt(window).value_or(AppWindows::never);
+  Base::Monitor::Hold hold(monitor_);
+  return asked > lastStart_ - unheard && asked < lastStart_ + tick;
+}
+
+/// The application of a window, when an agent may have had a hand in what it shows; `last` as for `isAgents`.
+std::optional<std::string> KeyboardWatch::agentsApp(const Desktop::Window& its, std::optional<HandUse> last) const {
+  const pid_t pid = its.pid;
   const std::optional<Desktop::App> app = services_.apps.ofPid(pid);
   const std::string id = app ? app->id : "pid " + std::to_string(pid);
   const double now = clock_.now();
-  const bool isPersons = isStartedByPerson(now - System::ageOf(pid));
+  // A command asks a program that runs already for a document. What else asks the person something, as for a password,
+  // gets their answer, which must not stand in their letter; unless they just write there.
+  const bool mayBeOfCommand = !isStartedByPerson(now - System::ageOf(pid)) && (last == HandUse::writes || !Desktop::isDialog(its.number));
   auto hadOne = [&](const std::string& each) {
     Base::Monitor::Hold hold(monitor_);
     const auto found = agents_.find(each);
-    return (now < command_ + afterCommand && !isPersons) || (found != agents_.end() && now < found->second + late);
+    return (now < command_ + afterCommand && mayBeOfCommand) || (found != agents_.end() && now < found->second + late);
   };
   if (hadOne(id) || System::isInAgentShell(pid)) return id;
   // What a program starts, as for its help.

@@ -79,7 +79,8 @@ class KeyboardWatch {
   void worksAt(double at) HOLDING(monitor_);
   void goesTo(uint32_t window) HOLDING(monitor_);
   bool isStartedByPerson(double since) const;
-  std::optional<std::string> agentsApp(pid_t pid) const;
+  bool isAskedForByPerson(uint32_t window) const;
+  std::optional<std::string> agentsApp(const Desktop::Window& its, std::optional<PlimCore::HandUse> last) const;
   uint32_t underPointer() const;
   bool hasMovedInto(const Desktop::Rectangle& frame) const;
   bool restore(uint32_t window);

@@ -133,3 +133,27 @@ TEST_F(KeyboardWatchTest, WhatThePersonOpensIsTheirsWhateverCommandsRun) {
   EXPECT_FALSE(Base::within(0.5, 0.01, [&] { return keyboard.hasTaken(editor) || devices.areKeysWatched(its); }));
   EXPECT_EQ(active(), its);
 }
+
+/// Also in a program in which an agent works.
+TEST_F(KeyboardWatchTest, WhatThePersonOpensIsTheirsWhoeverWorksThere) {
+  keyboard.agentComes(editor);
+  person(HandUse::confirms);
+  const auto now = static_cast<uint32_t>(static_cast<uint64_t>(Base::monotonicClock().now() * 1000));
+  const System::Environment start = {{"DESKTOP_STARTUP_ID", "files_TIME" + std::to_string(now)}};
+  const uint32_t its =
+      editors.emplace_back("mousepad", std::vector<std::string>{"--disable-server"}, start).window().number;
+  EXPECT_TRUE(eventually([&] { return active() == its; }));
+  EXPECT_FALSE(Base::within(0.5, 0.01, [&] { return keyboard.hasTaken(editor) || devices.areKeysWatched(its); }));
+}
+
+/// A program asks for a password while an agent runs commands that have nothing to do with it.
+TEST_F(KeyboardWatchTest, AnAnswerToAQuestionDoesNotGoIntoTheLetter) {
+  Base::pause(Base::monotonicClock(), policy.humanGrace);
+  TestApp& asks = editors.emplace_back("zenity", std::vector<std::string>{"--password"});
+  const Base::Task commands("agent", [&] {
+    while (Base::pause(Base::monotonicClock(), 0.05)) keyboard.commandStarts();
+  });
+  const uint32_t its = asks.window().number;
+  EXPECT_TRUE(eventually([&] { return active() == its; }));
+  EXPECT_FALSE(Base::within(0.5, 0.01, [&] { return devices.areKeysWatched(its); }));
+}
