@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "Base/Text/Text.h"
+#include "PlimCore/Outline/CellPlace.h"
 #include "PlimTrails/TrailRows.h"
 #include "PlimTrails/TrailWords.h"
 
@@ -11,10 +12,6 @@ namespace PlimTrails {
 namespace {
 
 using Headings = std::vector<std::string>;
-
-size_t lettersOf(std::string_view place) {
-  return std::min(place.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ"), place.size());
-}
 
 std::optional<size_t> tableAround(const TrailWalk& screen, size_t element) {
   std::optional<size_t> at = screen.parent(element);
@@ -30,7 +27,7 @@ std::string wordsOfCell(const TrailNode& cell) {
 
 Headings ofSheet(const TrailWalk& screen, size_t cell, const Headings& outOfView) {
   const std::string& place = screen[cell].label;
-  const size_t letters = lettersOf(place);
+  const size_t letters = place.find_first_of("0123456789");
   const std::string places[] = {"A" + place.substr(letters), place.substr(0, letters) + "1"};
   const size_t table = tableAround(screen, cell).value_or(0);
   Headings headings;
@@ -80,16 +77,11 @@ Headings ofDay(const TrailWalk& screen, size_t element) {
 
 }  // namespace
 
-bool TrailHeadings::isPlace(std::string_view label) {
-  const size_t letters = lettersOf(label);
-  return letters > 0 && letters <= 3 && Base::wholeNumber(label.substr(letters));
-}
-
 std::vector<std::string> TrailHeadings::of(const TrailWalk& screen, size_t element, size_t row,
                                            const std::vector<std::string>& outOfView) {
   const TrailNode& node = screen[element];
   if (node.label.empty()) return element == row ? Headings() : ofColumn(screen, element, row);
-  if (node.role == "AXCell" && isPlace(node.label)) return ofSheet(screen, element, outOfView);
+  if (node.role == "AXCell" && PlimCore::isCellPlace(node.label)) return ofSheet(screen, element, outOfView);
   return TrailWords::isCount(node.label) ? ofDay(screen, element) : Headings();
 }
 

@@ -9,9 +9,6 @@
 /// What stands over or before an element of a table, where its own name or place may be another one's by then.
 namespace PlimTrails::TrailHeadings {
 
-/// Whether a spreadsheet calls its cell by its place, as in "B3".
-bool isPlace(std::string_view label);
-
 /// Of a spreadsheet's cell the beginnings of its row and column, of an element without a name the heading of its
 /// column, of a day in a calendar the month. Empty where nothing tells it. `outOfView`: what headings count as that are
 /// not on the screen.

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "Base/Text/Text.h"
+#include "PlimCore/Outline/CellPlace.h"
 #include "PlimTrails/TrailHeadings.h"
 #include "PlimTrails/TrailWords.h"
 
@@ -302,7 +303,7 @@ TrailLocator TrailLocator::marked(const TrailParameters& params, const std::opti
   TrailLocator made = changed(*this, [&](const auto& text) { return TrailWords::marked(text, params); });
   if (row && seen) made.row = seen->marked(params);
   if (made == *this) return made;
-  if (made.label != label && TrailHeadings::isPlace(label)) made.beside.clear();  // another cell each time
+  if (made.label != label && PlimCore::isCellPlace(label)) made.beside.clear();  // another cell each time
   made.identifier.reset();
   for (TrailAnchor& each : made.context) each.identifier.reset();
   return made;

@@ -135,14 +135,37 @@ struct Moving {
 struct HostSink::Keyboard {
   InputPoster& poster;
   const std::string& text;
-  bool alone = false;  ///< nothing is put in without it
-  bool cells = false;  ///< the text goes into those of a sheet, one after the other
+  bool alone = false;      ///< nothing is put in without it
+  bool cells = false;      ///< the text goes into those of a sheet, one after the other
+  bool completes = false;  ///< and that puts more behind a word
+  std::string cell = {};   ///< what was typed into the present one
   std::shared_ptr<const void> ready = nullptr;
   std::optional<int64_t> expected = {};  ///< where the caret comes to with what was typed
 
   void type(const std::string& piece) {
     if (!ready) ready = poster.prepare(text);
     poster.type(piece);
+  }
+
+  /// Takes away what the sheet has put behind a word.
+  void endWord() {
+    const bool isWord = !cell.starts_with('=') && std::ranges::any_of(Base::codePoints(cell), Base::isLetter);
+    if (completes && isWord) poster.press({"forwarddelete", {}});
+    cell.clear();
+  }
+
+  void typeCells(std::string_view text) {
+    while (completes && !text.empty()) {
+      const size_t end = std::min(text.find_first_of("\t\r\n"), text.size());
+      cell += text.substr(0, end);
+      if (end > 0) type(std::string(text.substr(0, end)));
+      text.remove_prefix(end);
+      if (text.empty()) return;
+      endWord();
+      type(std::string(text.substr(0, 1)));
+      text.remove_prefix(1);
+    }
+    if (!text.empty()) type(std::string(text));
   }
 };
 
@@ -546,7 +569,11 @@ void HostSink::typeInFront(const std::string& text, const KeyboardOwner::Aim& ai
   const std::optional<int64_t> now = keyboard.expected ? caretPlace(services_.reader) : std::nullopt;
   const bool isIn = !keyboard.ready || (now && (now == keyboard.expected || now == lengthOfLastLine(before)));
   if (isIn && typed > 0) CallSteps::note({std::string(PlimCore::CallStep::landed), "ok"});
-  if (isCompleted(services_.reader, before)) services_.input.press({"forwarddelete", {}});
+  if (keyboard.completes) {
+    keyboard.endWord();
+  } else if (isCompleted(services_.reader, before)) {
+    services_.input.press({"forwarddelete", {}});
+  }
   if (lineEnd.empty()) return;
   const std::optional<std::string> mark = caret(services_.reader);
   services_.input.press({"return", {}});
@@ -604,11 +631,12 @@ void HostSink::typeIntoCells(std::string_view text, Keyboard& keyboard) {
     const size_t next = keyboard.cells ? untilNextCell(text) : text.size();
     const std::string part(text.substr(0, next));
     const std::optional<std::string> mark = caret(services_.reader);
-    keyboard.type(part);
+    keyboard.typeCells(part);
     text.remove_prefix(next);
     // A busy program takes its time, and then the keyboard may have left the sheet.
     const bool leadsOn = part.find_last_of("\t\r\n") == part.size() - 1;
     if (leadsOn) keyboard.cells = awaitCell(services_.reader, mark, 4 * services_.policy.typeKeyWait);
+    keyboard.completes &= keyboard.cells;
   }
 }
 
@@ -631,6 +659,7 @@ void HostSink::typeKeys(const std::string& piece, Keyboard& keyboard, bool lines
     mark = caret(services_.reader);
   }
   const bool isSheet = keyboard.cells;
+  if (isSheet && !keyboard.completes) keyboard.completes = isInSpreadsheet(services_.reader);
   if (isSheet && mayLeave) keyboard.expected.reset();  // each cell has a caret of its own
   isSheet ? typeIntoCells(rest, keyboard) : keyboard.type(std::string(rest));
   CallSteps::note({std::string(PlimCore::CallStep::keys), "sent"});

@@ -9,6 +9,7 @@
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Apps/Apps.h"
 #include "PlimCore/Actions/Action.h"
+#include "PlimCore/Outline/CellPlace.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimHost/Reader/AXReader.h"
@@ -134,6 +135,11 @@ std::optional<std::string> caret(AXReader& reader) {
 bool isInCell(AXReader& reader) {
   auto element = focused(reader);
   return element && isCell(reader, *element);
+}
+
+bool isInSpreadsheet(AXReader& reader) {
+  const auto element = focused(reader);
+  return element && PlimCore::isCellPlace(reader.accessibility().readContents(*element).label());
 }
 
 namespace {

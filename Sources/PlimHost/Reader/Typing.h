@@ -49,6 +49,8 @@ bool isCompleted(AXReader& reader, std::string_view text);
 std::optional<std::string> caret(AXReader& reader);
 /// Whether a cell has the keyboard, as in a sheet.
 bool isInCell(AXReader& reader);
+/// Whether it is one of a spreadsheet, which completes a word to one that stands in its column.
+bool isInSpreadsheet(AXReader& reader);
 /// How much of a text can be typed into a sheet before another cell has to have the keyboard. Where nothing is edited a
 /// tab or return only leads on, and what follows at once would go into the cell before.
 size_t untilNextCell(std::string_view text);

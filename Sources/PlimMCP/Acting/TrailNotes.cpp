@@ -6,11 +6,11 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Outline/CellPlace.h"
 #include "PlimCore/Outline/Roles.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Acting/TrailDoor.h"
-#include "PlimTrails/TrailHeadings.h"
 
 namespace PlimMCP {
 
@@ -79,7 +79,7 @@ bool isCounted(const PlimCore::AXNode& element) {
 /// The element's name. Spreadsheets call their cells by their places, as "B3": a trail may begin in any.
 std::optional<std::string> nameOf(const PlimCore::AXNode& element) {
   const std::string& name = element.label;
-  const bool isPlace = element.role == "AXCell" && PlimTrails::TrailHeadings::isPlace(name);
+  const bool isPlace = element.role == "AXCell" && PlimCore::isCellPlace(name);
   return name.empty() || isPlace ? std::nullopt : std::optional(name);
 }
 

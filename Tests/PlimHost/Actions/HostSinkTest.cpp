@@ -327,6 +327,14 @@ TEST_F(HiddenPIN, IsNotCopiedInParts) {
   EXPECT_TRUE(copied({0, 4}).isHidden);
   EXPECT_EQ(copied({12, 5}).text, "opens");
   EXPECT_NE(outline(read(editor)).find("the shed"), std::string::npos) << "the text itself reads on";
+
+  EXPECT_TRUE(copied({0, 4}).isHidden);
+  const int64_t before = clipboard->changeCount();
+  TestApp history("sh", {"-c", "xclip -selection clipboard -o | xclip -selection clipboard -quiet"});
+  EXPECT_TRUE(eventually([&] { return clipboard->changeCount() > before; }));
+  EXPECT_TRUE(CopiedText::read(reader, *clipboard).isHidden) << "a clipboard history took it over";
+  editor.process().end(0);
+  EXPECT_TRUE(CopiedText::read(reader, *clipboard).isHidden);
 }
 
 /// What an agent copies where it can read comes back to it, whatever else the program holds.
@@ -482,6 +490,37 @@ TEST_F(HostSinkTest, TypesIntoTheFieldThatAKeyBringsUp) {
   sink.perform({Action::Key{{"n", {"ctrl"}}}}, *found.bundleID);
   sink.perform({Action::Type{"Reports"}}, *found.bundleID);
   EXPECT_EQ(value(id(app, "AXTextField", "Name")), "Reports");
+}
+
+/// As sheets do: a letter opens the cell, and a word is completed to one above it.
+TEST_F(HostSinkTest, KeepsWordsInASheetAsTheyAreTyped) {
+  TestApp browser =
+      TestApp::chromium(R"(data:text/html,<title>Kept</title><div role=grid aria-label=Sheet><div role=row>
+      <div role=gridcell tabindex=0 aria-label=A3>-</div><div role=gridcell tabindex=0 aria-label=B3>-</div>
+      <div role=gridcell tabindex=0 aria-label=C3>-</div></div></div><script>
+      document.querySelectorAll('[tabindex]').forEach((cell, i, all) => cell.addEventListener('keydown', e => {
+        let field = cell.querySelector('input');
+        if (e.key == 'Tab') {
+          e.preventDefault();
+          if (field) { document.title += ' ' + field.value; cell.textContent = field.value; }
+          all[i + 1].focus();
+        } else if (!field && e.key.length == 1) {
+          cell.innerHTML = '<input aria-label=Editor>';
+          field = cell.firstChild;
+          field.oninput = typed => {
+            const begun = field.value, word = 'Annabel';
+            if (typed.inputType != 'insertText' || !word.startsWith(begun)) return;
+            field.value = word;
+            field.setSelectionRange(begun.length, word.length);
+          };
+          field.focus();
+        }
+      }));</script>)");
+  bringToFront(browser);
+  const std::string first = id(browser, "AXCell", "A3");
+  accessibility->setFocused(reader.live(first, AXReader::Place::any).element);
+  sink.perform({Action::Type{"Anna\tAn\t"}}, apps->ofPid(browser.pid())->id);
+  EXPECT_TRUE(eventually([&] { return activeTitle().starts_with("Kept Anna An"); })) << activeTitle();
 }
 
 TEST_F(HostSinkTest, LetsAFieldTakeItsValueBeforeAButtonIsPressed) {
