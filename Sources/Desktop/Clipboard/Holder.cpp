@@ -75,9 +75,13 @@ std::optional<Clipboard::Copy> ClipboardHolder::lastCopy(Clipboard::Selection of
 }
 
 void ClipboardHolder::noteTaken(xcb_atom_t selection, xcb_window_t owner) {
-  const Clipboard::Copy copy{X11::processesOf(*x_, {owner}).front(), Base::monotonicClock().now()};
+  Clipboard::Copy copy{X11::processesOf(*x_, {owner}).front(), Base::monotonicClock().now()};
+  const std::vector<pid_t> shown = X11::processesOf(*x_, X11::managedWindows(*x_));
+  const bool isOurs = owner == window_, keeps = !isOurs && std::ranges::count(shown, copy.pid) == 0;
   Base::Monitor::Hold hold(monitor_);
-  taken_[selection] = {owner, copy};
+  Taken& taken = taken_[selection];
+  if (keeps && taken.copy.pid != 0) copy = taken.copy;
+  taken = {owner, isOurs ? Clipboard::Copy() : copy};
 }
 
 void ClipboardHolder::hold(std::string text, Clipboard::With with) {

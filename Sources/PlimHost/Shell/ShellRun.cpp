@@ -46,7 +46,10 @@ bool readsStartFiles(const std::string& command) {
   const PlimCore::Actor* by = PlimCore::Actor::current.get();
   if (!by || !by->isAgent()) return true;
   if (listed(command, {std::string(plim)})) return false;
-  return Base::startFilesSince(began).empty() || mode(*by->door(), ShellFile::load()) == PlimCore::ShellMode::all;
+  const std::vector<Base::Path> changed = Base::startFilesSince(began);
+  if (changed.empty() || mode(*by->door(), ShellFile::load()) == PlimCore::ShellMode::all) return true;
+  logLine("shell: runs without start files, as " + changed.front().string() + " changed since plim started");
+  return false;
 }
 
 /// The forms of the secrets that a command is given and that could be guessed.

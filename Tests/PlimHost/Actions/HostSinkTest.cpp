@@ -327,6 +327,14 @@ TEST_F(HiddenPIN, IsNotCopiedInParts) {
   EXPECT_TRUE(copied({0, 4}).isHidden);
   EXPECT_EQ(copied({12, 5}).text, "opens");
   EXPECT_NE(outline(read(editor)).find("the shed"), std::string::npos) << "the text itself reads on";
+
+  EXPECT_TRUE(copied({0, 4}).isHidden);
+  const int64_t before = clipboard->changeCount();
+  TestApp history("sh", {"-c", "xclip -selection clipboard -o | xclip -selection clipboard -quiet"});
+  EXPECT_TRUE(eventually([&] { return clipboard->changeCount() > before; }));
+  EXPECT_TRUE(CopiedText::read(reader, *clipboard).isHidden) << "a clipboard history took it over";
+  editor.process().end(0);
+  EXPECT_TRUE(CopiedText::read(reader, *clipboard).isHidden);
 }
 
 /// What an agent copies where it can read comes back to it, whatever else the program holds.
