@@ -280,7 +280,8 @@ std::optional<std::string> KeyboardWatch::agentsApp(const Desktop::Window& its, 
   const double now = clock_.now();
   // A command asks a program that runs already for a document. What else asks the person something, as for a password,
   // gets their answer, which must not stand in their letter; unless they just write there.
-  const bool mayBeOfCommand = !isStartedByPerson(now - System::ageOf(pid)) && (last == HandUse::writes || !Desktop::isDialog(its.number));
+  const bool mayBeOfCommand =
+      !isStartedByPerson(now - System::ageOf(pid)) && (last == HandUse::writes || !Desktop::isDialog(its.number));
   auto hadOne = [&](const std::string& each) {
     Base::Monitor::Hold hold(monitor_);
     const auto found = agents_.find(each);
