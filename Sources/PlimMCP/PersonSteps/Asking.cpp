@@ -41,8 +41,10 @@ int64_t pressed(const Picked& picked, const Refusals& refusals) {
 
 void declined(const Refusals& refusals) { throw ToolFailure("not_approved", refusals.declined); }
 
-PlimCore::SignInPlace placeOf(CoreRunner& runner, const PlimCore::Action& entering, const std::string& app,
-                              const char* hint) {
+PlimCore::SignInPlace placeOf(CoreRunner& runner, const Caller& caller, const PlimCore::Action& entering,
+                              const std::string& app, const char* hint) {
+  const auto denied = runner.core.denial({.action = entering, .by = caller.actor(runner.door), .inApp = app});
+  if (denied) throw ToolFailure("denied", *denied);  // or the person would give something for nothing
   if (const auto at = runner.core.place(entering, app)) return *at;
   // A tab that is gone says so, and how to open it again.
   if (PlimCore::PlimBrowser::names(app) && runner.observer) runner.observer->outline({.app = app});
