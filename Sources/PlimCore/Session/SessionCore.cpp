@@ -97,7 +97,8 @@ std::set<int64_t> SessionCore::agentsTerminals() const {
 }
 
 std::optional<std::string> SessionCore::denial(const Request& request) {
-  const auto& [action, by, app, inApp, endsApp, summary, environment] = request;
+  const Action& action = request.action;
+  const Actor& by = request.by;
   if (!by.isAgent()) return std::nullopt;
   const std::optional<std::string>& workplace = request.workplace();
   const bool isTyped =
