@@ -109,7 +109,7 @@ bool press(AXReader& reader, const std::string& button, const std::optional<std:
   return reader.accessibility().perform(pressed->element, "AXPress") == Desktop::Code::ok;
 }
 
-void answer(AXReader& reader, const std::string& button, const std::optional<std::string>& typed) {
+PersonPrompt promptFor(AXReader& reader, const std::string& button, bool typed) {
   std::vector<PersonPrompt> open = prompts(reader);
   if (open.empty()) throw PromptNotAnswered("no prompt only the person answers is open");
   std::erase_if(open, [&](const PersonPrompt& each) {
@@ -122,8 +122,13 @@ void answer(AXReader& reader, const std::string& button, const std::optional<std
   if (open.size() > 1) {
     throw PromptNotAnswered(std::to_string(open.size()) + " open prompts fit; answer them at the computer");
   }
-  if (!press(reader, button, typed, open.front())) {
-    throw PromptNotAnswered(open.front().app + " did not take the answer; the person answers it at the computer");
+  return std::move(open.front());
+}
+
+void answer(AXReader& reader, const std::string& button, const std::optional<std::string>& typed) {
+  const PersonPrompt prompt = promptFor(reader, button, typed.has_value());
+  if (!press(reader, button, typed, prompt)) {
+    throw PromptNotAnswered(prompt.app + " did not take the answer; the person answers it at the computer");
   }
 }
 
