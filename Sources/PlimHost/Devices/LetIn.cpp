@@ -37,6 +37,11 @@ void cut(File file, const std::string& id) {
   if (!isKept) throw std::runtime_error("the list could not be written");
 }
 
+/// Whether that was before any of them came.
+bool isBefore(const PairingStore::Devices& devices, double at) {
+  return std::ranges::all_of(devices, [&](const auto& each) { return at < each.pairedAt.since1970; });
+}
+
 }  // namespace
 
 LetIn LetIn::by(const PlimCore::DeviceRoster::Device& device, const Seats& seats,
@@ -52,16 +57,22 @@ LetIn LetIn::by(const PlimCore::DeviceRoster::Device& device, const Seats& seats
     if (each.approvedBy == device.key) all.handoffs.push_back({each.id, each.label});
   }
   all.guards = Guards::loosenedBy(device.key, items);
-  // A device that was forgotten may have left its name to another one.
-  const bool isAnothers = std::ranges::any_of(
-      PairingStore::known(), [&](const auto& each) { return each.name == device.name && each.key != device.key; });
+  // A new phone often has the name of the lost one.
+  PairingStore::Devices namesakes = PairingStore::known();
+  std::erase_if(namesakes, [&](const auto& each) { return each.name != device.name || each.key == device.key; });
   const Seats given = Guards::letInBy(device.key, seats);
+  Seats others;
+  const bool isSeated = std::ranges::all_of(namesakes, [&](const auto& each) {
+    const Seats its = Guards::letInBy(each.key, seats);
+    others.insert(others.end(), its.begin(), its.end());
+    return std::ranges::count(its, device.name, &PlimVault::E2EStore::Seat::name) > 0;
+  });
   std::ranges::copy_if(seats, std::back_inserter(all.seats), [&](const auto& each) {
-    const bool isOwn = !isAnothers && each.name == device.name;
+    const bool isOwn = isSeated && each.name == device.name && std::ranges::count(others, each) == 0;
     return !each.thisMac && !each.recovery && (isOwn || std::ranges::find(given, each) != given.end());
   });
   std::ranges::copy_if(reviewFile().linked(), std::back_inserter(all.apps),
-                       [&](const auto& each) { return !isAnothers && each.device == device.name; });
+                       [&](const auto& each) { return each.device == device.name && isBefore(namesakes, each.at); });
   return all;
 }
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "Base/Threads/Within.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Input/Input.h"
 #include "PlimCore/Settings/Policy.h"
@@ -27,6 +28,8 @@ constexpr double afterCommand = 3;
 constexpr double atOnce = 0.5;
 /// How long a program may take that the person has started.
 constexpr double starting = 3;
+/// How long what the person does from elsewhere waits until it is known whose the window in front is.
+constexpr double deciding = 1;
 /// How soon after a click or Return the program runs that it starts, however long its window takes.
 constexpr double launching = 1;
 
@@ -64,6 +67,47 @@ void KeyboardWatch::presses(const Desktop::PersonInput::Touch& touch) {
   if (touch.writes) pointer_ = touch.pointer;
   if (touch.kind == Kind::holds) worksAt(clock_.now());  // a list of windows shows until Alt is let go
   picked_ = touch.isPress() ? std::optional(picked) : std::nullopt;
+}
+
+bool KeyboardWatch::isDecided() const {
+  Base::Monitor::Hold hold(monitor_);
+  return !isDeciding_;
+}
+
+void KeyboardWatch::comeHome() {
+  const std::optional<Desktop::Point> pointer = services_.input.pointer();
+  Base::within(deciding, 0.005, [this] { return isDecided(); });
+  Change kept{0, 0};
+  {
+    Base::Monitor::Hold hold(monitor_);
+    pointer_ = pointer;
+    if (isDeciding_ || !kept_) return;
+    kept = *kept_;
+    isDeciding_ = true;
+  }
+  const bool isBack = bringBack(kept);
+  {
+    Base::Monitor::Hold hold(monitor_);
+    isDeciding_ = false;
+    kept_.reset();
+    if (isBack) active_ = kept.home;  // their keys come before anybody tells so
+    goesTo(active_);
+  }
+  guardKeys();
+}
+
+bool KeyboardWatch::goTo(uint32_t window) {
+  if (!services_.windows.window(window)) return false;
+  Base::within(deciding, 0.005, [this] { return isDecided(); });
+  {
+    Base::Monitor::Hold hold(monitor_);
+    worksAt(clock_.now());
+    last_ = HandUse::picks;
+    kept_.reset();
+    goesTo(window);
+  }
+  guardKeys();
+  return restore(window);
 }
 
 void KeyboardWatch::worksAt(double at) {

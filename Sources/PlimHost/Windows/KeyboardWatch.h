@@ -47,6 +47,13 @@ class KeyboardWatch {
   void personDid(PlimCore::HandUse what, double at);
   /// What they press on this machine. Tell this first.
   void presses(const Desktop::PersonInput::Touch& touch);
+  /// Before this program sends keys for the person, who works from elsewhere: where an agent's window has the keyboard
+  /// that they have not gone to, their own has it again when this returns.
+  void comeHome();
+  /// Before it sends what they do in that window, which they see: it is in front when this returns, and theirs. False
+  /// where it does not come.
+  bool goTo(uint32_t window);
+
   /// An agent is about to act in the application with that id, or to start it.
   void agentComes(const std::string& app);
   /// A shell command of an agent starts, which may ask a program that runs already for a window.
@@ -74,6 +81,7 @@ class KeyboardWatch {
   void keepOut(Change change, double since);
   bool isAgents(Change& change, std::optional<PlimCore::HandUse> last) const;
   void settle(const Change& kept, PlimCore::HandUse what);
+  bool isDecided() const;
   bool bringBack(const Change& change);
   void guardKeys();
   void worksAt(double at) HOLDING(monitor_);

@@ -147,6 +147,7 @@ void StreamPicture::perform(const StreamDirector::Effects& effects) {
     } else {
       logLine("nobody watching: capture stopped");
       watching_ = {};
+      window_ = 0;
       changes_.post([this] {
         capture_.stop();
         encode_.forget();
@@ -177,6 +178,7 @@ void StreamPicture::started(Host& host, const Source& source, const Rectangle& a
   if (source != director_.active()) services_.letGo();
   watching_ = {};
   director_.started(source);
+  window_ = source.kind == Source::Kind::window ? source.id : 0;
   if (director_.watched() && source.kind == Source::Kind::window) follow(source.id);
   follow_.emplace(rect(area));
   place(host, area);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <optional>
 
 #include "PlimCore/Actions/Action.h"
@@ -45,6 +46,9 @@ class StreamPicture {
   /// The host has read its windows and displays anew.
   void listed(Host& host);
 
+  /// The window that devices see alone; 0 while they see a display or nothing. Any thread.
+  uint32_t window() const { return window_; }
+
   void requestKeyframe() { encode_.requestKeyframe(); }
   void setQuality(const PlimCore::Policy::Quality& quality);
 
@@ -62,6 +66,7 @@ class StreamPicture {
   const Services services_;
   PlimCore::StreamDirector director_;
   bool anybody_ = false;
+  std::atomic<uint32_t> window_ = 0;
   std::optional<PlimCore::FrameFollow> follow_;
   Base::Timer::Alarm wake_;
 

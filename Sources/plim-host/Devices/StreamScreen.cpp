@@ -11,6 +11,7 @@
 #include "PlimCore/Session/SessionCore.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Windows/HiddenWindows.h"
+#include "PlimHost/Windows/KeyboardWatch.h"
 #include "PlimHost/Windows/ScreenOwner.h"
 #include "PlimLink/QUICLink.h"
 #include "PlimProtocol/Messages/JSONWire.h"
@@ -58,21 +59,22 @@ std::string nameOf(const std::string& action) {
 
 }  // namespace
 
-StreamScreen::StreamScreen(const PlimCore::Policy& policy, HostDesktop& desktop, const Post& post, const Act& act)
-    : desktop_(desktop),
-      act_(act),
-      hands_(*desktop.input, policy, Base::monotonicClock()),
-      picture_({policy, desktop, hands_, post,
+StreamScreen::StreamScreen(const Services& services)
+    : desktop_(services.desktop),
+      core_(services.core),
+      keyboard_(services.keyboard),
+      hands_(*desktop_.input, services.policy, Base::monotonicClock()),
+      picture_({services.policy, desktop_, hands_, services.post,
                 [this](PlimCore::Action action, const std::string& device) {
                   carryOut(std::move(action), Actor::human(device));
                 },
                 [this] { inputs_.put("letting go", [this] { hands_.letGoOfPointer(); }); }}),
       agentScreen_(
-          {policy, desktop, post,
+          {services.policy, desktop_, services.post,
            [this](uint32_t display, const std::string& device) { picture_.pick({.display = display}, device); }}),
       inputs_({[this](const auto& move) { hands_.pointer(move); },
                [this](const auto& scroll) {
-                 if (!meetsHidden(hands_.placeOf(scroll.x, scroll.y))) hands_.scroll(scroll);
+                 if (reaches(hands_.placeOf(scroll.x, scroll.y))) hands_.scroll(scroll);
                }}) {}
 
 StreamScreen::~StreamScreen() {
@@ -140,7 +142,7 @@ void StreamScreen::carryOut(PlimCore::Action action, const Actor& by) {
   const bool opens = action.as<Action::OpenApp>() || action.as<Action::OpenURL>();
   const bool types = action.as<Action::Type>() || action.as<Action::Key>();
   const auto work = [this, types, action = std::move(action), by, stop = Base::currentStop()] {
-    if (!stop.stop_requested() && (!types || !meetsHidden(std::nullopt))) act_(action, by);
+    if (!stop.stop_requested() && (!types || reaches(std::nullopt))) core_.submit({.action = action, .by = by});
   };
   opens ? void(opens_.post(work)) : inputs_.put("action", work);
 }
@@ -148,34 +150,63 @@ void StreamScreen::carryOut(PlimCore::Action action, const Actor& by) {
 void StreamScreen::point(const DeviceMessage& message) {
   auto& [host, link, client, kind, payload] = message;
   client.inputs++;
-  const auto key = kind == MessageKind::key ? PlimProtocol::KeyEvent::decode(payload) : std::nullopt;
-  host.core.noteHumanInput(key ? hands_.useOf(*key) : PlimCore::HandUse::picks);
+  host.core.noteHumanInput(PlimCore::HandUse::moves);  // agents wait from now on; more is told once it is done
   if (kind == MessageKind::pointer) {
     const auto event = PlimProtocol::PointerEvent::decode(payload);
     if (!event) return;
     client.pointer.clientMoved(event->x, event->y, Base::monotonicClock().now());
     if (event->phase == PlimProtocol::PointerEvent::Phase::move) return inputs_.put(*event);
     inputs_.put("pointer", [this, event] {
-      if (!meetsHidden(*event)) hands_.pointer(*event);
+      if (!reaches(*event)) return;
+      hands_.pointer(*event);
+      if (event->phase == PlimProtocol::PointerEvent::Phase::up) return;
+      keyboard_.presses({.kind = Desktop::PersonInput::Kind::button});
+      core_.noteHumanInput(PlimCore::HandUse::picks);
     });
   } else if (kind == MessageKind::scroll) {
     if (const auto event = PlimProtocol::ScrollEvent::decode(payload)) inputs_.put(*event);
-  } else if (key) {
+  } else if (const auto key = PlimProtocol::KeyEvent::decode(payload)) {
     inputs_.put("key", [this, key] {
-      if (!key->down || !meetsHidden(std::nullopt)) hands_.key(*key);
+      if (key->down && !reaches(std::nullopt)) return;
+      if (key->down) core_.noteHumanInput(hands_.useOf(*key));
+      hands_.key(*key);
     });
   }
 }
 
 /// The end of a press always counts.
-bool StreamScreen::meetsHidden(const PlimProtocol::PointerEvent& event) {
-  return event.phase != PlimProtocol::PointerEvent::Phase::up && meetsHidden(hands_.placeOf(event.x, event.y));
+bool StreamScreen::reaches(const PlimProtocol::PointerEvent& event) {
+  return event.phase == PlimProtocol::PointerEvent::Phase::up || reaches(hands_.placeOf(event.x, event.y));
+}
+
+bool StreamScreen::reaches(const std::optional<Desktop::Point>& at) {
+  const uint32_t shown = picture_.window();
+  const bool isThere = shown && (isInFront(shown, at) || keyboard_.goTo(shown));
+  if (!isThere && !at) keyboard_.comeHome();
+  if (!isThere && shown && at) {
+    logLine(fmt::format("a press left out: window {} is shown, and does not come to the front", shown));
+    return false;
+  }
+  return !meetsHidden(at);
+}
+
+bool StreamScreen::isInFront(uint32_t shown, const std::optional<Desktop::Point>& at) const {
+  Desktop::Windows& windows = *desktop_.windows;
+  const std::optional<Desktop::Window> front = target(at), its = windows.window(shown);
+  if (!front || !its) return false;
+  if (front->number == shown) return at || keyboard_.isPersons(shown);
+  if (front->menu || front->layer > 0 || front->blocks(*its)) return true;
+  std::optional<Desktop::Window> above = front;
+  while (above && above->belongsTo && above->belongsTo != shown) above = windows.window(above->belongsTo);
+  return above && above->belongsTo == shown;
+}
+
+std::optional<Desktop::Window> StreamScreen::target(const std::optional<Desktop::Point>& at) const {
+  return at ? ScreenOwner(*desktop_.windows, *desktop_.apps).window(*at) : desktop_.windows->active();
 }
 
 bool StreamScreen::meetsHidden(const std::optional<Desktop::Point>& at) {
-  Desktop::Windows& windows = *desktop_.windows;
-  const std::optional<Desktop::Window> window =
-      at ? ScreenOwner(windows, *desktop_.apps).window(*at) : windows.active();
+  const std::optional<Desktop::Window> window = target(at);
   const bool isHidden = window && HiddenWindows::holds(*window);
   if (isHidden && window->title != HiddenWindows::pillTitle) inTheWay_ = window->number;
   return isHidden;

@@ -12,9 +12,12 @@
 
 namespace PlimCore {
 struct Policy;
-}
+class SessionCore;
+}  // namespace PlimCore
 
 namespace plim_host {
+
+class KeyboardWatch;
 
 /// What a quality stands for.
 PlimCore::Policy::Quality numbersOf(PlimProtocol::StreamQuality quality, const PlimCore::Policy& policy);
@@ -22,10 +25,16 @@ PlimCore::Policy::Quality numbersOf(PlimProtocol::StreamQuality quality, const P
 /// The person's desktop on their devices. It outlives the loop's run.
 class StreamScreen final : public DeviceScreen {
  public:
-  /// Carries out an action of the person on a device. It takes as long as the desktop does.
-  using Act = std::function<void(PlimCore::Action, PlimCore::Actor)>;
+  /// References outlive it.
+  struct Services {
+    const PlimCore::Policy& policy;
+    HostDesktop& desktop;
+    PlimCore::SessionCore& core;
+    KeyboardWatch& keyboard;
+    Post post;
+  };
 
-  StreamScreen(const PlimCore::Policy& policy, HostDesktop& desktop, const Post& post, const Act& act);
+  explicit StreamScreen(const Services& services);
 
   /// Lets go of what devices hold down.
   ~StreamScreen() override;
@@ -52,15 +61,22 @@ class StreamScreen final : public DeviceScreen {
   void act(const DeviceMessage& message);
   void point(const DeviceMessage& message);
   void carryOut(PlimCore::Action action, const PlimCore::Actor& by);
+  /// Has what the person sees in front, so that their input goes there: at a place, or where the keyboard is. False
+  /// where it would go elsewhere.
+  bool reaches(const std::optional<Desktop::Point>& at);
+  bool reaches(const PlimProtocol::PointerEvent& event);
+  bool isInFront(uint32_t shown, const std::optional<Desktop::Point>& at) const;
+  /// What gets input there.
+  std::optional<Desktop::Window> target(const std::optional<Desktop::Point>& at) const;
   /// Whether the input would reach a window of ours that pictures leave out: at a place, or where the keyboard is.
   bool meetsHidden(const std::optional<Desktop::Point>& at);
-  bool meetsHidden(const PlimProtocol::PointerEvent& event);
   void sendIcons(Host& host);
   void readApps(Host& host);
   void readIcons(Host& host, const std::vector<std::string>& applications);
 
   HostDesktop& desktop_;
-  const Act act_;
+  PlimCore::SessionCore& core_;
+  KeyboardWatch& keyboard_;
   DeviceHands hands_;
   StreamPicture picture_;
   AgentScreen agentScreen_;

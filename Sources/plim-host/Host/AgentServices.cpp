@@ -166,7 +166,7 @@ std::shared_ptr<PlimMCP::ToolDoor> AgentServices::remoteDoor(const std::string& 
 
 const Ground& AgentServices::ground() const { return parts_->ground; }
 HostRecords& AgentServices::records() { return parts_->records; }
-const AgentDesktop& AgentServices::desktop() const { return parts_->desktop; }
+AgentDesktop& AgentServices::desktop() { return parts_->desktop; }
 
 Subjects AgentServices::Parts::subjects() {
   Subjects made(ground.policy);

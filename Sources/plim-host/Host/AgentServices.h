@@ -36,7 +36,7 @@ class AgentServices {
   // For the host's other services.
   const Ground& ground() const;
   HostRecords& records();
-  const AgentDesktop& desktop() const;
+  AgentDesktop& desktop();
 
   /// The live state of a host that begins, over these services.
   Host host();

@@ -155,10 +155,11 @@ class DeviceLine::Outside {
 
 DeviceLine::DeviceLine(const Services& services)
     : services_(services),
+      turns_(services.ground.post),
       gate_({[this](const Link& link, PlimLink::LinkEvent event) {
                const bool stops = stopsAgents(event);
                Event told = linkEvent(services_.onLink, link, std::move(event));
-               services_.ground.post(stops ? services_.stops->press(std::move(told)) : std::move(told));
+               turns_.put(link->number, stops ? services_.stops->press(std::move(told)) : std::move(told));
              },
              [this](const Link& link, StrangerGate::Wish wish) {
                services_.ground.post(strangerPairs(link, std::move(wish)));

@@ -7,6 +7,7 @@
 #include "PlimLink/QUICLink.h"
 #include "plim-host/Devices/StrangerGate.h"
 #include "plim-host/Host/FolderLook.h"
+#include "plim-host/Loop/LinkTurns.h"
 
 namespace plim_host {
 
@@ -55,6 +56,7 @@ class DeviceLine {
 
   const Services services_;
   std::optional<FolderLook> pairings_;
+  LinkTurns turns_;
   StrangerGate gate_;
   std::unique_ptr<System::QUIC::Port> listener_;
   std::unique_ptr<Outside> outside_;  ///< missing while the ports are not open

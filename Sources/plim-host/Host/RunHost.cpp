@@ -15,6 +15,7 @@
 #include "plim-host/Devices/BrowserViews.h"
 #include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Devices/StreamScreen.h"
+#include "plim-host/Host/AgentDesktop.h"
 #include "plim-host/Host/AgentDoors.h"
 #include "plim-host/Host/AgentServices.h"
 #include "plim-host/Host/DeviceLine.h"
@@ -144,9 +145,7 @@ void runHost(const Launch& launch) {
   const OutsideDoor outside(agents.ground(), doors.remote());
   std::optional<DeviceLine> devices;  // ends after the host's state, which holds its links
   Host host = agents.host();
-  StreamScreen screen(host.policy, host.desktop, post, [&core = host.core](const auto& action, const auto& by) {
-    core.submit({.action = action, .by = by});
-  });
+  StreamScreen screen({host.policy, host.desktop, host.core, agents.desktop().keyboard, post});
   host.screen = &screen;
   host.look = showOptions;
   showOptions(host);

@@ -300,6 +300,26 @@ TEST_F(LetInTest, TheAppsOfALostDeviceSendNoCommentsAnyMore) {
   EXPECT_EQ(apps.book().key, key);
 }
 
+/// Which is often called the same.
+TEST_F(LetInTest, WhatALostPhoneHadIsToldFromWhatTheNewOneHas) {
+  PairingStore::change([](auto& all) { all = {{lost, "Phone", {1.5e9}, {}}, {other, "Phone", {1.6e9}, {}}}; });
+  ReviewDevices apps(PlimCore::PlimFolder::path());
+  const PlimCore::ReviewDevice shop{{"1"}, "Phone", "Shop", 1.55e9}, game{{"2"}, "Phone", "Game", 1.65e9};
+  apps.add(shop);
+  apps.add(game);
+  const auto key = [](const char* signing) { return PlimVault::DeviceKey{{signing}, {}}; };
+  const LetIn::Seats seats = {{.key = key("l"), .name = "Phone"}, {.key = key("o"), .name = "Phone"}};
+  const auto its = [&](const std::string& device) {
+    return LetIn::by({.key = device, .name = "Phone"}, seats, nullptr);
+  };
+  EXPECT_THAT(its(lost).apps, ElementsAre(shop));
+  EXPECT_THAT(its(other).apps, IsEmpty());
+  EXPECT_THAT(its(lost).seats, IsEmpty()) << "either can be the new one's";
+  Guards::noteMember(seats[1].key, other);
+  EXPECT_THAT(its(lost).seats, ElementsAre(seats[0]));
+  EXPECT_THAT(its(other).seats, ElementsAre(seats[1]));
+}
+
 TEST_F(LetInTest, ForgettingADeviceTakesBackWhatItLetInWhenThePersonAgrees) {
   const auto silent = [](const auto&) {};
   AgentKeyFile keys(PlimCore::PlimFolder::path(), silent);

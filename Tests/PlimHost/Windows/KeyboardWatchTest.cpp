@@ -83,6 +83,22 @@ TEST_F(KeyboardWatchTest, WhoWritesOnHasItBack) {
   }
 }
 
+/// As from a phone, whose keys this program sends.
+TEST_F(KeyboardWatchTest, WhoWorksFromElsewhereHasTheKeyboardBackBeforeTheirKeys) {
+  const uint32_t its = comesWhileTheyRest();
+  keyboard.comeHome();
+  EXPECT_EQ(active(), theirs);
+  EXPECT_TRUE(keyboard.isPersons(theirs));
+
+  ASSERT_TRUE(keyboard.goTo(its));
+  EXPECT_EQ(active(), its);
+  EXPECT_TRUE(eventually([&] { return !devices.areKeysWatched(its); }));
+  person(HandUse::writes);
+  keyboard.comeHome();
+  Base::pause(Base::monotonicClock(), 0.3);
+  EXPECT_EQ(active(), its);
+}
+
 TEST_F(KeyboardWatchTest, WhatThePersonWritesAfterARestIsInTheirWindow) {
   const std::string name = id(fields, "AXTextField", "Name");
   comesWhileTheyRest();

@@ -146,6 +146,34 @@ TEST_F(StreamScreenTest, WhatAForgottenPhoneSentIsLeft) {
   EXPECT_LT(left, texts * text.size());
 }
 
+/// The picture shows the window alone, whatever lies over it on the desktop.
+TEST_F(StreamScreenTest, WhatIsDoneInAWindowGoesThere) {
+  TestApp app = TestApp::own("QtFields");
+  host.meet(phone);
+  const Desktop::Window shown = app.window();
+  phone.sendJSON(MessageKind::selectSource, StreamSource{.window = shown.number});
+  list([&](const WindowList& list) { return list.active->window == shown.number; });
+  const std::string mail = id(app, "AXTextField", "mail address");
+  const Desktop::Point place = reader.properties(mail)->frame->center();
+
+  TestApp over("xterm", {"-geometry", "200x60+0+0"});
+  const uint32_t its = over.window().number;
+  const auto isOver = [&] { return windows->active() && windows->active()->number == its; };
+  ASSERT_TRUE(eventually(isOver));
+  ASSERT_TRUE(over.window().frame.contains(place));
+  tap(place, app.window().frame);
+  EXPECT_TRUE(eventually([&] { return reader.properties(mail)->focused; })) << host.log();
+
+  ASSERT_EQ(windows->raise(its), Desktop::Code::ok);
+  ASSERT_TRUE(eventually(isOver));
+  phone.send(MessageKind::action, R"({"type":{"text":"secret"}})");
+  EXPECT_TRUE(eventually([&] { return value(mail) == "secret"; })) << value(mail) << host.log();
+
+  ASSERT_EQ(windows->minimise(shown.number, true), Desktop::Code::ok);
+  for (bool down : {true, false}) key(4, down);
+  EXPECT_TRUE(eventually([&] { return value(mail) == "secreta"; })) << value(mail) << host.log();
+}
+
 struct AgentScreenTest : StreamScreenTest {
   AgentScreenTest() : StreamScreenTest(true) {}
 };
