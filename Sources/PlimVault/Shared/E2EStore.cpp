@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <set>
 
 #include "Base/Text/Text.h"
 #include "Base/Threads/Task.h"
@@ -50,6 +51,23 @@ std::unique_ptr<PlimCore::SecretStore> copyOf(const OpenedVault& vault) {
   auto store = std::make_unique<PlimCore::MemoryStore>();
   for (const VaultEntry& each : vault.entries) store->keep(each.value, each.item);
   return store;
+}
+
+void tellWhatComesBack(VaultDoubt::About& doubt, const OpenedVault& shown, const OpenedVault& next) {
+  const auto missingIn = [](const OpenedVault& vault, const OpenedVault& of) {
+    std::set<std::string> there;
+    for (const VaultEntry& each : vault.entries) there.insert(VaultBook::digestOf(each));
+    std::vector<std::string> names;
+    for (const VaultEntry& each : of.entries) {
+      if (!there.contains(VaultBook::digestOf(each))) names.push_back(each.name());
+    }
+    std::ranges::sort(names);
+    return names;
+  };
+  doubt.isKnown = true;
+  doubt.back = missingIn(shown, next);
+  doubt.again = missingIn(next, shown);
+  std::erase_if(doubt.again, [&](const std::string& each) { return std::ranges::binary_search(doubt.back, each); });
 }
 
 PlimCore::SecretUnknown unknown(const std::string& name) {
@@ -102,7 +120,12 @@ std::optional<E2EStore::Shown> E2EStore::shown() {
   if (doubt && doubt->kind == VaultDoubt::Kind::earlier) {
     before = last();
     if (before && !VaultBook::isRemembered(*before, memory)) before.reset();
-    doubt->isKnown = before.has_value();
+    if (before) tellWhatComesBack(*doubt, vault, VaultBook::bringingBack(*before, vault, memory, sealer()));
+    // Another device brought it all back, or nothing that this one knows went.
+    if (before && !ofList && doubt->back.empty() && doubt->again.empty()) {
+      doubt.reset();
+      before.reset();
+    }
   }
   return Shown{std::move(vault), *held, std::move(memory), std::move(doubt), std::move(before)};
 }
@@ -194,6 +217,7 @@ void E2EStore::accept(const VaultDoubt::About& read, const VaultDoubt::About& ab
   const VaultMemory memory = VaultBook::accepting(now.memory, now.vault, now.held.seen);
   const VaultHeld held{list.vault, list, {now.vault.key.raw}};
   const VaultState shown = now.vault.state;
+  if (!about.isKnown) now.last.reset();
   if (now.last) now.vault = VaultBook::bringingBack(*now.last, std::move(now.vault), now.memory, sealer());
   // The key changes with each member that goes: whoever went since then may know this one.
   std::optional<VaultState> next;
