@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <malloc.h>
 #include <sys/resource.h>
 #include <unistd.h>
 
@@ -92,6 +93,24 @@ TEST(Encoder, TakesSmallPicturesAndRefusesWrongOnes) {
   EXPECT_THROW(makeEncoder({.width = 0, .height = 0}), std::runtime_error);
   auto encoder = makeEncoder({.width = 64, .height = 64});
   EXPECT_THROW(encoder->encode(*drawn(64, 32, 0), false), std::runtime_error);
+}
+
+/// One is opened for each window that a phone looks at, and whenever its line gets better or worse.
+TEST(Encoder, LeavesNothingBehind) {
+  const std::unique_ptr<Planes> picture = drawn(640, 400, 0);
+  auto use = [&] {
+    auto encoder = makeEncoder({.width = 640, .height = 400});
+    for (int i = 0; i < 2; i++) encoder->encode(*picture, false);
+  };
+  auto held = [] {
+    const struct mallinfo2 now = mallinfo2();
+    return now.uordblks + now.hblkhd;
+  };
+  constexpr int count = 5, most = 10 << 10;
+  use();
+  const size_t before = held();
+  for (int i = 0; i < count; i++) use();
+  EXPECT_LT(held(), before + count * most);
 }
 
 /// The library would wait for ever for a thread that it did not get, and the host with it.

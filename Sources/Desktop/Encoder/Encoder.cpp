@@ -77,6 +77,10 @@ Parameters parametersFor(const Encoder::Settings& settings) {
   each.scenecutThreshold = 0;
   each.bframes = 0;
   each.bOpenGOP = 0;
+  // This filter for key pictures alone, which costs next to nothing: the library keeps its memory for ever where the
+  // last picture went without.
+  each.bEnableSAO = 1;
+  each.selectiveSAO = 1;
   describeColours(each);
   if (library().param_apply_profile(&each, "main") < 0)
     throw std::runtime_error("The video encoder knows no Main profile");
@@ -86,6 +90,7 @@ Parameters parametersFor(const Encoder::Settings& settings) {
 class HEVC : public Encoder {
  public:
   explicit HEVC(const Settings& settings) : settings_(settings) { open(); }
+  ~HEVC() override { close(); }
 
   EncodedPicture encode(const Planes& picture, bool key) override;
   void setBitrate(int kbps) override {
@@ -95,6 +100,8 @@ class HEVC : public Encoder {
 
  private:
   void open();
+  void close();
+  int encode(const Planes& picture, int type, std::span<x265_nal>& units);
 
   Settings settings_;
   Parameters parameters_;
@@ -121,7 +128,7 @@ void requireThreads() {
 
 /// The encoder takes no new bit rate while it runs, so each begins a stream anew.
 void HEVC::open() {
-  encoder_.reset();
+  close();
   requireThreads();
   parameters_ = parametersFor(settings_);
   encoder_.reset(library().encoder_open(parameters_.get()));
@@ -141,12 +148,19 @@ void HEVC::open() {
   stale_ = false;
 }
 
-EncodedPicture HEVC::encode(const Planes& picture, bool key) {
-  if (picture.width != settings_.width || picture.height != settings_.height) {
-    throw std::runtime_error(fmt::format("The video is {}x{}, the picture {}x{}", settings_.width, settings_.height,
-                                         picture.width, picture.height));
-  }
-  if (stale_ || !encoder_) open();
+/// As `parametersFor` says, the last picture has to be a key picture, whatever it shows.
+void HEVC::close() {
+  if (!encoder_) return;
+  Planes plain(settings_.width, settings_.height);
+  constexpr uint8_t grey = 128;
+  std::fill_n(plain.bytes.get(), plain.v() - plain.y() + (plain.v() - plain.u()), grey);
+  std::span<x265_nal> units;
+  encode(plain, X265_TYPE_IDR, units);
+  encoder_.reset();
+}
+
+/// Gives the kind of picture that came out; X265_TYPE_AUTO when none did.
+int HEVC::encode(const Planes& picture, int type, std::span<x265_nal>& units) {
   x265_picture in, out;
   library().picture_init(parameters_.get(), &in);
   library().picture_init(parameters_.get(), &out);
@@ -156,16 +170,26 @@ EncodedPicture HEVC::encode(const Planes& picture, bool key) {
     in.stride[each] = each == 0 ? picture.width : picture.width / 2;
   }
   in.pts = count_++;
-  in.sliceType = key ? X265_TYPE_IDR : X265_TYPE_AUTO;
-
-  x265_nal* units = nullptr;
+  in.sliceType = type;
+  x265_nal* first = nullptr;
   uint32_t count = 0;
-  if (library().encoder_encode(encoder_.get(), &units, &count, &in, &out) != 1) {
-    throw std::runtime_error("The video encoder gave no picture");
+  if (library().encoder_encode(encoder_.get(), &first, &count, &in, &out) != 1) return X265_TYPE_AUTO;
+  units = {first, count};
+  return out.sliceType;
+}
+
+EncodedPicture HEVC::encode(const Planes& picture, bool key) {
+  if (picture.width != settings_.width || picture.height != settings_.height) {
+    throw std::runtime_error(fmt::format("The video is {}x{}, the picture {}x{}", settings_.width, settings_.height,
+                                         picture.width, picture.height));
   }
-  EncodedPicture encoded{.key = IS_X265_TYPE_I(out.sliceType) && out.sliceType == X265_TYPE_IDR};
+  if (stale_ || !encoder_) open();
+  std::span<x265_nal> units;
+  const int type = encode(picture, key ? X265_TYPE_IDR : X265_TYPE_AUTO, units);
+  if (type == X265_TYPE_AUTO) throw std::runtime_error("The video encoder gave no picture");
+  EncodedPicture encoded{.key = type == X265_TYPE_IDR};
   if (encoded.key) encoded.parameterSets = parameterSets_;
-  for (const x265_nal& unit : std::span(units, count)) {
+  for (const x265_nal& unit : units) {
     if (unit.type < NAL_UNIT_VPS) encoded.units.append(reinterpret_cast<const char*>(unit.payload), unit.sizeBytes);
   }
   return encoded;
