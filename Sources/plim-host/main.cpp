@@ -80,7 +80,6 @@ int main(int count, char** texts) {
   const std::optional<Base::FileLock> folder = holdFolder();
   closeOwnFolders();
   allowManyDescriptors();
-  logApart();
   runHost(launch);
   // Everything of ours has ended. Threads of libraries have not, and can trip over what a usual exit takes down.
   finishLog();

@@ -23,6 +23,7 @@ PlimWords::Phrase wordsOf(E2EError::Kind kind, const std::string& service, const
     case E2EError::serverLost:
       return phrase("%@에 이 Mac의 금고(%@…)가 없어요", service, Base::first(about, 8));
     case E2EError::busy:
+      if (about.empty()) return phrase("다른 기기가 먼저 썼어요. 다시 해 주세요");
       return phrase("다른 기기가 계속 먼저 써서 %@번 모두 못 썼어요", about);
     case E2EError::alreadyInVault:
       return phrase("이 Mac은 이미 plim 금고에 들어 있어요");
@@ -249,7 +250,7 @@ VaultState E2EStore::writeRenewed(Shown now, std::vector<VaultMember> members) {
 
 VaultState E2EStore::writeOnto(const VaultState& shown, VaultState next) {
   const VaultWrite write = server().write(next, shown.version, shown.members.vault, sealer());
-  if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy, {}, "1");
+  if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy);
   next.version = write.version;
   return next;
 }
@@ -350,7 +351,7 @@ void E2EStore::make(const Rule& rule) {
   device().keepUnshownCode(seed);
   try {
     const VaultWrite write = server().write(first, vault.state.version, list.vault, sealer());
-    if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy, {}, "1");
+    if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy);
     first.version = write.version;
   } catch (...) {
     try {

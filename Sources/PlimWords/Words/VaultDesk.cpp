@@ -140,6 +140,7 @@ static constexpr Row vaultDeskRows[] = {
     {"%@에 닿지 못했어요. 다시 보는 중이에요: %@", "Couldn't reach %@. Trying again: %@"},
 
     {"%@에 이 Mac의 금고(%@…)가 없어요", "%@ has no vault of this Mac (%@…)"},
+    {"다른 기기가 먼저 썼어요. 다시 해 주세요", "Another device wrote first. Do it again"},
     {"다른 기기가 계속 먼저 써서 %@번 모두 못 썼어요", "Other devices kept writing first, so all %@ tries failed"},
     {"이 Mac은 이미 plim 금고에 들어 있어요", "This Mac is in a plim vault already"},
     {"이 복구 코드의 금고가 %@에 없어요", "%@ has no vault for this recovery code"},
