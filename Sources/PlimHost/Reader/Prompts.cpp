@@ -111,7 +111,7 @@ bool press(AXReader& reader, const std::string& button, const std::optional<std:
   return reader.accessibility().perform(pressed->element, "AXPress") == Desktop::Code::ok;
 }
 
-void answer(AXReader& reader, const std::string& button, const std::optional<std::string>& typed) {
+PersonPrompt promptFor(AXReader& reader, const std::string& button, bool typed) {
   std::vector<PersonPrompt> open = prompts(reader);
   if (open.empty()) throw PromptNotAnswered("no prompt only the person answers is open");
   std::erase_if(open, [&](const PersonPrompt& each) {
@@ -129,8 +129,13 @@ void answer(AXReader& reader, const std::string& button, const std::optional<std
                             " was started by a command, and gets no value of the vault; the person answers it on their "
                             "phone or at the computer");
   }
-  if (!press(reader, button, typed, open.front())) {
-    throw PromptNotAnswered(open.front().app + " did not take the answer; the person answers it at the computer");
+  return std::move(open.front());
+}
+
+void answer(AXReader& reader, const std::string& button, const std::optional<std::string>& typed) {
+  const PersonPrompt prompt = promptFor(reader, button, typed.has_value());
+  if (!press(reader, button, typed, prompt)) {
+    throw PromptNotAnswered(prompt.app + " did not take the answer; the person answers it at the computer");
   }
 }
 

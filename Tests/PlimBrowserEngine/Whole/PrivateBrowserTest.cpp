@@ -137,7 +137,9 @@ TEST_F(PrivateBrowserTest, GivesThePageTheFileThatItWaitsFor) {
   const Base::Path file = folder / "cat.png";
   Base::writeFile(file, "cat");
   EXPECT_THROW(browser->attach({file}, {}, {}), PlimCore::BrowserRefused) << "nothing waits yet";
+  EXPECT_THROW(browser->checkWaitsForFile({}), PlimCore::BrowserRefused) << "nor is the person asked for it";
   EXPECT_THROW(click("Photo"), PlimCore::BrowserBlocked);
+  browser->checkWaitsForFile({});
   browser->attach({file}, {}, {});
   EXPECT_EQ(browser->focus("m1")->window, "cat.png");
 }
