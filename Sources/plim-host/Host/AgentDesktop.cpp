@@ -10,6 +10,7 @@
 #include "PlimHost/Reader/SecretFrames.h"
 #include "PlimHost/Windows/OwnProgram.h"
 #include "PlimMCP/Runner/CoreRunner.h"
+#include "System/Processes/Opened.h"
 #include "plim-host/Host/HostSecrets.h"
 #include "plim-host/Host/PersonAnswers.h"
 
@@ -22,7 +23,7 @@ AgentDesktop::AgentDesktop(const Ground& ground, HostSecrets& secrets, PersonAns
           *desktop.windows, [](const Desktop::Window& each) { return isOurs(each.pid); },
           [this] { return desktop.session->locked(); })),
       reader({ground.policy, *desktop.accessibility, *desktop.windows, *desktop.apps, secrets.filter, logLine,
-              [&answers](pid_t process) { return answers.isAgents(process); }}),
+              [&answers](pid_t process) { return answers.isAgents(process) && !System::isOpenedForPerson(process); }}),
       owner(*desktop.windows, *desktop.apps, *desktop.input),
       input(*desktop.input, ground.policy, &owner),
       keyboard({ground.policy, *desktop.windows, *desktop.apps, *desktop.input}),

@@ -4,6 +4,7 @@
 #include "Base/Text/Text.h"
 #include "Fakes/Eventually.h"
 #include "System/Processes/CommandTree.h"
+#include "System/Processes/Opened.h"
 #include "System/Processes/Programs.h"
 
 namespace {
@@ -42,16 +43,22 @@ TEST(OpenedApps, OutliveTheCommandThatOpenedThem) {
 }
 
 /// Without a desktop to start it, the system's program waits until the application has ended.
-TEST(OpenedApps, KeepNoCommandWaiting) {
-  const std::string document = Base::homeFolder() / "opened.txt";
-  Base::writeFile(document, "text");
+TEST(OpenedApps, KeepNoCommandWaitingAndAreThePersons) {
   Base::makeFolders(Base::homeFolder() / ".config");
   Base::writeFile(Base::homeFolder() / ".config/mimeapps.list",
                   "[Default Applications]\ntext/plain=org.xfce.mousepad.desktop\n");
   const std::string openers = System::companion("plim-shell").replace_filename("openers");
-  const System::CommandTree tree({.program = "/bin/sh", .arguments = {"-c", openers + "/xdg-open " + document}}, 1);
-  ASSERT_TRUE(eventually([&] { return tree.exit().has_value(); }));
-  EXPECT_TRUE(tree.exit()->good());
-  ASSERT_TRUE(eventually([&] { return editorsOf(document).size() == 1; }));  // it may begin after the command's end
-  kill(editorsOf(document)[0], SIGKILL);
+  for (const std::string told : {"", "XDG_DATA_HOME=/tmp"}) {
+    const std::string document = Base::homeFolder() / (told.empty() ? "opened.txt" : "told.txt");
+    Base::writeFile(document, "text");
+    const System::CommandTree tree(
+        {.program = "/bin/sh", .arguments = {"-c", told + " " + openers + "/xdg-open " + document}}, 1);
+    ASSERT_TRUE(eventually([&] { return tree.exit().has_value(); }));
+    EXPECT_TRUE(tree.exit()->good());
+    ASSERT_TRUE(eventually([&] { return editorsOf(document).size() == 1; }));  // it may begin after the command's end
+    const pid_t editor = editorsOf(document)[0];
+    EXPECT_TRUE(System::isInAgentShell(editor));
+    EXPECT_EQ(System::isOpenedForPerson(editor), told.empty()) << "an agent may have set it up there";
+    kill(editor, SIGKILL);
+  }
 }
