@@ -40,6 +40,8 @@ class AgentBrowser {
                       const Place& tab) = 0;
   /// The tab whose page waits for a file; missing when none does, or several do.
   virtual Place waitingForFile() { return {}; }
+  /// Throws what `attach` without an element would, when the page does not wait for a file.
+  virtual void checkWaitsForFile(const Place& /*tab*/) {}
   /// What the running call's agent pastes from now on; nothing when there is no text.
   virtual void giveClipboard(std::optional<std::string> /*text*/) {}
   virtual void close(const std::string& tab) = 0;

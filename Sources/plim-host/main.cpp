@@ -82,6 +82,7 @@ int main(int count, char** texts) {
   allowManyDescriptors();
   runHost(launch);
   // Everything of ours has ended. Threads of libraries have not, and can trip over what a usual exit takes down.
+  finishLog();
   std::fflush(nullptr);
   std::_Exit(0);
 }

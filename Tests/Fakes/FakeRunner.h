@@ -17,6 +17,9 @@ struct FakeObserver : PlimMCP::Observer {
   PlimMCP::MacStatus status() override { return statusNow; }
   std::vector<PlimMCP::RunningApp> apps() override { return running; }
   bool isRunning(const std::string& app) override { return app != gone; }
+  void checkDoable(const PlimCore::Action&, const App&) override {
+    if (!hindrance.empty()) throw PlimCore::AgentError(hindrance);
+  }
   PlimMCP::Capture capture(const PlimMCP::ShotSource& source, const std::optional<PlimCore::AXNode::Rect>& region,
                            int64_t longEdge) override;
   PlimCore::AXSnapshot outline(const OutlineWish& wish) override;
@@ -42,7 +45,8 @@ struct FakeObserver : PlimMCP::Observer {
 
   PlimMCP::MacStatus statusNow;
   std::vector<PlimMCP::RunningApp> running;
-  std::string gone;  ///< an application that does not run
+  std::string gone;       ///< an application that does not run
+  std::string hindrance;  ///< why no action can be done
   PlimMCP::Capture shot;
   PlimCore::AXSnapshot snapshot;
   std::vector<PlimCore::MenuEntry> menu;

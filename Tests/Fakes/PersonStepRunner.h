@@ -13,6 +13,8 @@
 /// An agent's tools over a vault and a person who answers cards, for the steps that only the person can take.
 template <class Observer = FakeObserver>
 struct PersonStepRunner {
+  explicit PersonStepRunner(PlimCore::AgentDoor door = PlimCore::AgentDoor::local) : door(door) {}
+
   struct Lender : PlimMCP::PasskeyLender {
     void lend(const Loan& loan) override { lent.push_back(loan.name); }
     std::vector<std::string> lent;
@@ -25,6 +27,7 @@ struct PersonStepRunner {
     return *result.structured["code"]->string() + ": " + *result.structured["message"]->string();
   }
 
+  const PlimCore::AgentDoor door;
   PlimMCP::Caller caller = PlimMCP::Caller::tokenFile();
   FakeSession session;
   Observer observer;
@@ -46,6 +49,7 @@ struct PersonStepRunner {
                               .policy = session.policy,
                               .filter = filter,
                               .ids = ids,
+                              .door = door,
                               .observer = &observer,
                               .vault = vault.get(),
                               .desk = &desk,

@@ -104,6 +104,34 @@ TEST_F(HandOverInput, AsksNobodyForNothing) {
   EXPECT_TRUE(desk.asked.empty());
 }
 
+TEST_F(HandOverInput, AsksNobodyForWhatMayNotGoIn) {
+  EXPECT_THAT(ask(R"("what":"password")", "org.terminal"), StartsWith("denied: this is a terminal"));
+  EXPECT_THAT(call("hand_over", R"({"kind":"code","via":"sms","app":"org.terminal"})"), StartsWith("denied: "));
+  EXPECT_THAT(call("sign_in", R"({"app":"org.terminal"})"), StartsWith("denied: "));
+  core.stopAgents(true);
+  EXPECT_THAT(ask(R"("what":"email")"), StartsWith("denied: "));
+  EXPECT_TRUE(desk.asked.empty());
+}
+
+TEST(HandOverFromElsewhere, KeepsOutOfTheAgentsBrowserLikeAllElse) {
+  PersonStepRunner<> remote(PlimCore::AgentDoor::remote);
+  remote.session.sink.landing = PlimCore::SignInPlace::page(*PlimCore::WebOrigin::of("https://shop.example"));
+  const std::pair<const char*, const char*> calls[] = {
+      {"hand_over", R"({"app":"plim.browser/m1","kind":"input","what":"email"})"},
+      {"hand_over", R"({"app":"plim.browser/m1","kind":"code","via":"sms"})"},
+      {"hand_over", R"({"app":"plim.browser/m1","kind":"approve"})"},
+      {"hand_over", R"({"app":"plim.browser/m1","kind":"passkey"})"},
+      {"hand_over", R"({"app":"plim.browser/m1","kind":"sign_in"})"},
+      {"sign_in", R"({"app":"plim.browser/m1"})"},
+      {"sign_in", R"({"app":"plim.browser/m1","refused":true})"},
+  };
+  for (auto [tool, arguments] : calls) {
+    EXPECT_THAT(remote.call(tool, arguments), StartsWith("browser_unavailable: the plim browser is off for remote"))
+        << arguments;
+  }
+  EXPECT_TRUE(remote.desk.asked.empty() && remote.desk.picks.empty());
+}
+
 TEST_F(HandOverInput, TellsHowThePersonAnswered) {
   const std::string email = R"("what":"email")";
   EXPECT_THAT(ask(email), StartsWith("asked: the person has the card"));

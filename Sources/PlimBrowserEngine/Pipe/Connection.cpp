@@ -32,10 +32,6 @@ void makeNonBlocking(const Base::Descriptor& pipe) {
   fcntl(pipe.get(), F_SETFL, fcntl(pipe.get(), F_GETFL) | O_NONBLOCK);
 }
 
-PlimCore::BrowserUnavailable gone() {
-  return PlimCore::BrowserUnavailable("the plim browser has quit; the next call starts it again");
-}
-
 }  // namespace
 
 Connection::Connection(Base::Descriptor reading, Base::Descriptor writing, Listener listener)
@@ -62,7 +58,7 @@ class Connection::Sent {
     if (!needsNoPage(method_)) waiting_->session = session;
     {
       Base::Monitor::Hold hold(connection.monitor_);
-      if (connection.closed_) throw gone();
+      if (connection.closed_) throw PlimCore::BrowserQuit();
       if (connection.frozen_.contains(session) && !needsNoPage(method_)) throw TabStopped();
       id_ = ++connection.last_;
       connection.waiting_[id_] = waiting_;
@@ -112,7 +108,7 @@ Base::JSON Connection::Sent::answer() {
   if (const Lost* lost = std::get_if<Lost>(&*reply)) {
     if (*lost == Lost::stopped) throw TabStopped();
     if (*lost == Lost::gone) throw PageClosed();
-    if (*lost == Lost::closed) throw gone();
+    if (*lost == Lost::closed) throw PlimCore::BrowserQuit();
     throw CallRefused("the page is too large for " + std::string(method_));
   }
   const Base::JSON whole = Base::JSON::parse(std::get<std::string>(*reply));
@@ -159,7 +155,7 @@ void Connection::send(std::string_view message, double seconds) {
     const bool full = pipe_ && errno == EAGAIN;
     if (full && System::waitFor({&watched, 1}, limit) == System::Woken::ready) continue;
     pipe_.close();  // half a message would spoil all that follow
-    throw gone();
+    throw PlimCore::BrowserQuit();
   }
 }
 

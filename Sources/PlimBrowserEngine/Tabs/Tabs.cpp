@@ -301,7 +301,7 @@ JSON Tabs::call(const std::string& session, std::string_view method, JSON::Objec
 std::shared_ptr<Connection> Tabs::connection(const std::string& session) {
   // A session ends with the browser that it is of: a new one would not know it.
   const std::shared_ptr<Connection> connection = session.empty() ? chrome_.connection() : chrome_.running();
-  if (!connection) throw BrowserUnavailable("the plim browser has quit; the next call starts it again");
+  if (!connection) throw PlimCore::BrowserQuit();
   return connection;
 }
 

@@ -393,16 +393,23 @@ void PrivateBrowser::attach(const std::vector<std::string>& paths, const std::op
   if (element) {
     return onElement(*element, [&](const auto& it) { hands_.attach(it.object, paths); });
   }
-  const std::string its = tabs_.pick(tab ? tab : waitingForFile());
-  const std::optional<PageObject> field = reader_.waiting(its);
+  const auto [its, field] = fieldWaiting(tab);
+  act(its, [&] { hands_.attach(field, paths); });
+  tabs_.with(its, [](Tab& it) { it.chooser.reset(); });
+}
+
+std::pair<std::string, PageObject> PrivateBrowser::fieldWaiting(const Place& tab) {
+  std::string its = tabs_.pick(tab ? tab : waitingForFile());
+  std::optional<PageObject> field = reader_.waiting(its);
   if (!field) {
     throw PlimCore::BrowserRefused(
         "no file chooser is open in this tab; pass element, the page's file field from observe, or click the page's "
         "upload button first");
   }
-  act(its, [&] { hands_.attach(*field, paths); });
-  tabs_.with(its, [](Tab& it) { it.chooser.reset(); });
+  return {std::move(its), std::move(*field)};
 }
+
+void PrivateBrowser::checkWaitsForFile(const Place& tab) { fieldWaiting(tab); }
 
 bool PrivateBrowser::holdsHidden(const std::string& tab) {
   const std::optional<PageObject> field = reader_.focused(tab);

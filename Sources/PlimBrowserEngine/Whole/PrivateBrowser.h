@@ -46,6 +46,7 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   void attach(const std::vector<std::string>& paths, const std::optional<std::string>& element,
               const Place& tab) override;
   Place waitingForFile() override;
+  void checkWaitsForFile(const Place& tab) override;
   void giveClipboard(std::optional<std::string> text) override { clipboard_.give(std::move(text)); }
   void close(const std::string& tab) override;
   bool focusLonePassword(const Place& tab) override;
@@ -112,6 +113,8 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   bool selectsPartOfValue(const std::string& tab);
   /// An element of an outline, or the one with the focus, with its tab.
   std::pair<std::string, std::optional<PageObject>> field(const std::string& element, const Place& tab);
+  /// The field that the page waits with for a file, and its tab. Throws when it does not wait.
+  std::pair<std::string, PageObject> fieldWaiting(const Place& tab);
 
   const Services services_;
   Chrome chrome_;

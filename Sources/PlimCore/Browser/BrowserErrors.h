@@ -17,6 +17,11 @@ struct BrowserUnavailable : AgentError {
   using AgentError::AgentError;
 };
 
+/// It ended, perhaps in the midst of what it was to do.
+struct BrowserQuit : BrowserUnavailable {
+  BrowserQuit() : BrowserUnavailable("the plim browser has quit; the next call starts it again") {}
+};
+
 /// The page did not take the action.
 struct BrowserRefused : AgentError {
   using AgentError::AgentError;

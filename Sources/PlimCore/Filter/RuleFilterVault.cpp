@@ -43,9 +43,11 @@ std::optional<VaultLeave> leave(const VaultItem& item, const Action& action, Age
 }
 
 SecretRefused goesNowhere(const SecretRef& ref) {
-  return {ref, ref.description() +
-                   " was not put in: nobody can tell where it would go. No value of the vault goes into a page of no "
-                   "site (data:, about: or a file)"};
+  return {ref,
+          ref.description() +
+              " was not put in: nobody can tell which field it would go into. Where another application is in front, "
+              "call focus_app and click the field first; no value of the vault goes into a page of no site (data:, "
+              "about: or a file), nor into a program that a command started: quit that, and open it with open_app"};
 }
 
 /// The text with each reference replaced.

@@ -96,6 +96,23 @@ std::set<int64_t> SessionCore::agentsTerminals() const {
   return terminals_;
 }
 
+std::optional<std::string> SessionCore::denial(const Request& request) {
+  const Action& action = request.action;
+  const Actor& by = request.by;
+  if (!by.isAgent()) return std::nullopt;
+  const std::optional<std::string>& workplace = request.workplace();
+  const bool isTyped =
+      surfaceOf(action, workplace) == AgentSurface::screen && services_.sink.terminalOf(action, workplace);
+  const AgentSettings fresh = settings();
+  constexpr double later = std::numeric_limits<double>::infinity();  // the person uses the computer no more
+  Base::Monitor::Hold hold(monitor_);
+  arbiter_.settings = fresh;
+  Admission admission = arbiter_.admit(action, by, workplace, later);
+  if (isTyped && !admission.as<Admission::Denied>()) admission = TerminalInput::admit(action, *by.door(), fresh.shell);
+  const auto* denied = admission.as<Admission::Denied>();
+  return denied ? std::optional(denied->reason) : std::nullopt;
+}
+
 std::optional<SignInPlace> SessionCore::place(const Action& action, const std::optional<std::string>& inApp) {
   return services_.sink.place(action, inApp);
 }

@@ -44,6 +44,7 @@ class SwitchStore::Bringing {
       // An earlier state is no copy: its names stay as they are.
       if (!isEarlier_ || !beside_.contains(name)) left[name] = {{notes().digest(its)}};
     }
+    for (const auto& [name, its] : stayed_) left[name] = {{notes().digest(its)}};
     places[from_.id] = std::move(left);
     notes().save(places);
   }
@@ -109,11 +110,17 @@ class SwitchStore::Bringing {
         settle(its, there->second, theirs);
       }
     }
+    const bool isOneVault = std::ranges::any_of(
+        theirs, [&](const auto& each) { return mine.contains(each.first) && isAsLeft(each.second); });
     for (const auto& [name, its] : theirs) {
       // Whatever was written during the move and is gone was removed.
       if (!names.empty() && !names.contains(name)) continue;
-      if (!mine.contains(name) && isAsLeft(its) && (left_.at(name).removed || !names.empty())) {
+      if (mine.contains(name) || !isAsLeft(its)) continue;
+      if (left_.at(name).removed || !names.empty()) {
         forgetting_.push_back(name);
+      } else if (isOneVault) {  // another device removed it: the person is told, here and when it goes back
+        did_.again.insert(name);
+        stayed_.insert_or_assign(name, its);
       }
     }
     write(place);
@@ -208,6 +215,7 @@ class SwitchStore::Bringing {
     std::set<std::string> brought, merged, renamed, again;
   } did_;                         // by names
   std::set<std::string> beside_;  // those whose name is another item's in the new place
+  Items stayed_;                  // copies in the new place of what was removed from the old one
   MoveNotes::Left left_;
   std::vector<StoredItem> keeping_;      // the next to write
   std::vector<std::string> forgetting_;  // the next to remove

@@ -52,7 +52,7 @@ class SwitchStore : public SecretStore {
     int64_t brought = 0;                  ///< items
     std::vector<std::string> merged;      ///< names under which both places held another value; the later one counts
     std::vector<std::string> renamed;     ///< those that came under another name, as the two could not become one
-    std::vector<std::string> again = {};  ///< those that had been there before and were gone since
+    std::vector<std::string> again = {};  ///< those that one of both had lost since
     bool operator==(const Moved&) const = default;
   };
 

@@ -257,7 +257,14 @@ void HostSink::awaitOtherThan(uint32_t before) {
 
 void HostSink::inBrowser(const Action& action, const std::optional<std::string>& app) {
   if (!services_.browser) throw PlimCore::BrowserUnavailable("this host has no agent browser");
-  act(*services_.browser, action, app, services_.policy);
+  try {
+    act(*services_.browser, action, app, services_.policy);
+  } catch (const PlimCore::BrowserQuit&) {
+    // The page opens again as it was before: whoever went on from there would send a form twice.
+    throw PlimCore::BrowserUnavailable(
+        "the plim browser has quit while this was under way; a part of it may have been done, as a form that was sent. "
+        "Find out whether it was before you do it again");
+  }
 }
 
 /// Turns the wheel over an element's list until it is in sight. What does not get there is refused later.

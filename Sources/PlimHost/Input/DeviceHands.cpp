@@ -1,5 +1,6 @@
 #include "PlimHost/Input/DeviceHands.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "Desktop/Input/OwnPresses.h"
@@ -39,7 +40,9 @@ void DeviceHands::setDisplays(std::vector<PlimCore::AXNode::Rect> displays) {
 std::optional<Desktop::Point> DeviceHands::placeOf(float x, float y) const {
   Base::Monitor::Hold hold(monitor_);
   if (area_.empty()) return std::nullopt;
-  auto [left, top] = PlimCore::PadReach::onDisplay(area_.x + area_.width * x, area_.y + area_.height * y, displays_);
+  // The edge of the picture is its last point: behind it another monitor or window may begin.
+  auto [left, top] = PlimCore::PadReach::onDisplay(area_.x + std::min(area_.width * x, area_.width - 1),
+                                                   area_.y + std::min(area_.height * y, area_.height - 1), displays_);
   return Desktop::Point{left, top};
 }
 

@@ -82,6 +82,12 @@ void BrowserObserver::givePages(std::optional<std::string> clipboard) {
   browsers_.own.giveClipboard(std::move(clipboard));
 }
 
+void BrowserObserver::checkDoable(const PlimCore::Action& action, const App& app) {
+  HostObserver::checkDoable(action, app);
+  auto* attach = action.as<PlimCore::Action::AttachFile>();
+  if (attach && !attach->element) browsers_.own.checkWaitsForFile(PlimBrowser::tab(app));
+}
+
 std::optional<std::string> BrowserObserver::tabWaitingForFile() {
   const std::optional<std::string> tab = browsers_.own.waitingForFile();
   return tab ? std::optional(PlimBrowser::app(*tab)) : std::nullopt;

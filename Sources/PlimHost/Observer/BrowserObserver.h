@@ -26,6 +26,7 @@ class BrowserObserver : public HostObserver {
   BrowserObserver(Services services, Browsers browsers) : HostObserver(services), browsers_(browsers) {}
 
   PlimCore::AXSnapshot outline(const OutlineWish& wish) override;
+  void checkDoable(const PlimCore::Action& action, const App& app) override;
   std::vector<std::string> news(const std::string& app) override;
   void forget(const std::string& snapshot) override;
   std::optional<PlimCore::AXFocus> settledFocus(const App& expect, const std::optional<Seen>& last) override;

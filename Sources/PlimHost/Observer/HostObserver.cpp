@@ -21,6 +21,7 @@
 #include "PlimHost/Capture/AgentCapture.h"
 #include "PlimHost/Capture/ShotReader.h"
 #include "PlimHost/Devices/PairingStore.h"
+#include "PlimHost/Files/FileDisk.h"
 #include "PlimHost/Observer/Workplace.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/CopiedText.h"
@@ -80,6 +81,19 @@ std::optional<std::string> HostObserver::applicationCalled(const std::string& na
 }
 
 bool HostObserver::isRunning(const std::string& app) { return services_.apps.withId(app).has_value(); }
+
+void HostObserver::checkDoable(const PlimCore::Action& action, const App& /*app*/) {
+  const FileDisk disk(policy());
+  // What agents never get is refused later, so that nobody learns whether it is there.
+  if (auto* keep = action.as<PlimCore::Action::KeepFile>()) {
+    if (!disk.isClosed(keep->path)) disk.keepable(keep->path);
+  } else if (auto* attach = action.as<PlimCore::Action::AttachFile>()) {
+    if (std::ranges::any_of(attach->paths, [&](const std::string& each) { return disk.isClosed(each); })) return;
+    for (const std::string& each : attach->paths) disk.attachable(each);
+  } else if (auto* answer = action.as<PlimCore::Action::AnswerPrompt>()) {
+    promptFor(services_.reader, answer->button, answer->password.has_value());
+  }
+}
 
 bool HostObserver::hasEnded(const std::string& app) {
   if (isRunning(app)) return false;

@@ -53,6 +53,7 @@ class HostObserver : public PlimMCP::Observer {
   bool isRunning(const std::string& app) override;
   bool hasEnded(const std::string& app) override;
   std::vector<PlimMCP::InstalledScriptable> scriptableApps() override;
+  void checkDoable(const PlimCore::Action& action, const App& app) override;
   PlimMCP::Capture capture(const PlimMCP::ShotSource& source, const std::optional<PlimCore::AXNode::Rect>& region,
                            int64_t longEdge) override;
   PlimCore::AXSnapshot outline(const OutlineWish& wish) override;

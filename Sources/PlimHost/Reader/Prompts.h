@@ -30,7 +30,9 @@ std::optional<PlimCore::PersonPrompt> ownPrompt(Desktop::Windows& windows, uint3
 /// could not be done.
 bool press(AXReader& reader, const std::string& button, const std::optional<std::string>& typed,
            const PlimCore::PersonPrompt& in);
-/// The same in the only open prompt that has the button, and a field when there is a text. Throws PromptNotAnswered.
+/// The only open prompt that has the button, and a field when a text goes in. Throws PromptNotAnswered.
+PlimCore::PersonPrompt promptFor(AXReader& reader, const std::string& button, bool typed);
+/// Presses that button there. Throws PromptNotAnswered.
 void answer(AXReader& reader, const std::string& button, const std::optional<std::string>& typed);
 
 }  // namespace plim_host

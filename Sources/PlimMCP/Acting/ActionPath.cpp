@@ -99,7 +99,7 @@ void guardValue(CoreRunner& runner, const JSON::Object& arguments, Wanted& wante
 }
 
 /// Nobody is asked about something that cannot be done.
-void checkServices(const CoreRunner& runner, Action& action) {
+void checkDoable(const CoreRunner& runner, Action& action, const std::optional<std::string>& app) {
   if (auto* password = std::get_if<Action::MakePassword>(&action.value)) {
     if (password->length == 0) password->length = runner.policy.vaultMadeLength;
     if (auto why = action.unusable(runner.policy)) throw ArgumentError(*why);
@@ -110,6 +110,7 @@ void checkServices(const CoreRunner& runner, Action& action) {
       !runner.observer->isRunning(quit->bundleID)) {
     throw ToolFailure("failed", "app " + quit->bundleID + " is not running");
   }
+  if (runner.observer) runner.observer->checkDoable(action, app);
 }
 
 /// What the name stands for then must not be lost, whoever kept it while the person was asked.
@@ -130,7 +131,7 @@ Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {
   wanted.workplace = workplace(runner, wanted.action, wanted.app);
   wanted.summary = summaryOf(runner, call.arguments);
   guardValue(runner, call.arguments, wanted);
-  checkServices(runner, wanted.action);
+  checkDoable(runner, wanted.action, wanted.app);
   const bool replaces = call.arguments.isTrue("replace");
   checkVaultChange(runner, call.caller, wanted.action, replaces);
   if (!replaces) keepOnlyNew(wanted.action);

@@ -41,12 +41,18 @@ int64_t pressed(const Picked& picked, const Refusals& refusals) {
 
 void declined(const Refusals& refusals) { throw ToolFailure("not_approved", refusals.declined); }
 
-PlimCore::SignInPlace placeOf(CoreRunner& runner, const PlimCore::Action& entering, const std::string& app,
-                              const char* hint) {
+PlimCore::SignInPlace placeOf(CoreRunner& runner, const Caller& caller, const PlimCore::Action& entering,
+                              const std::string& app, const char* hint) {
+  const auto denied = runner.core.denial({.action = entering, .by = caller.actor(runner.door), .inApp = app});
+  if (denied) throw ToolFailure("denied", *denied);  // or the person would give something for nothing
   if (const auto at = runner.core.place(entering, app)) return *at;
   // A tab that is gone says so, and how to open it again.
   if (PlimCore::PlimBrowser::names(app) && runner.observer) runner.observer->outline({.app = app});
-  if (TrailApps::lasts(app)) throw ToolFailure("no_place", hint);
+  if (TrailApps::lasts(app)) {
+    throw ToolFailure("no_place", std::string(hint) +
+                                      ". If a command started that application, nothing of the person's goes into it: "
+                                      "quit it, and open it with open_app");
+  }
   throw ToolFailure("no_place", app +
                                     " is not an installed application, so plim could not know it again and puts "
                                     "nothing of the person's in; ask them to fill it in themselves, then observe");

@@ -32,9 +32,10 @@ int64_t pressed(const Picked& picked, const Refusals& refusals);
 /// How long a card stays open, in whole seconds.
 int64_t cardSeconds(const PlimCore::ToolPolicy& policy);
 
-/// Where the action enters something. `hint` is for an agent that has to show the field first.
-PlimCore::SignInPlace placeOf(CoreRunner& runner, const PlimCore::Action& entering, const std::string& app,
-                              const char* hint);
+/// Where the action enters something, when the agent may do that there. `hint` is for one that has to show the field
+/// first.
+PlimCore::SignInPlace placeOf(CoreRunner& runner, const Caller& caller, const PlimCore::Action& entering,
+                              const std::string& app, const char* hint);
 /// Where a text typed into the application would land; its id when nobody can tell.
 std::string placeText(CoreRunner& runner, const std::string& app);
 std::vector<PlimCore::KeptSecret> items(const CoreRunner& runner);

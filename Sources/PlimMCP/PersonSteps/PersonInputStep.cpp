@@ -226,8 +226,8 @@ void keep(JSON::Object& answer, const std::string& wanted, const std::string& va
   }
 }
 
-SignInPlace placeOf(const Wish& wish, CoreRunner& runner) {
-  return Asking::placeOf(runner, wish.field.entering(""), wish.field.app,
+SignInPlace placeOf(const Wish& wish, CoreRunner& runner, const Caller& caller) {
+  return Asking::placeOf(runner, caller, wish.field.entering(""), wish.field.app,
                          "plim could not tell which site or app the field is on; focus it, or pass element from "
                          "observe");
 }
@@ -246,7 +246,7 @@ std::string valueOf(const PersonDesk::Answer& said, const Wish& wish, const Plim
 ToolResult handOverInput(CoreRunner& runner, const Call& call) {
   if (!runner.desk || !runner.vault) throw ToolFailure("failed", "this computer cannot ask the person");
   Wish wish = read(call.arguments);
-  const SignInPlace at = placeOf(wish, runner);
+  const SignInPlace at = placeOf(wish, runner, call.caller);
   const std::vector<KeptSecret> items = Asking::items(runner);
   const std::optional<std::string> name = nameFor(wish, at);
   const bool password = wish.what == PersonInput::password;

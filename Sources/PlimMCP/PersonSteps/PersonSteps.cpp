@@ -38,6 +38,7 @@ void checkLogins(CoreRunner& runner, const Caller& caller, const std::string& ap
 }  // namespace
 
 ToolResult handOver(CoreRunner& runner, const Call& call) {
+  if (std::optional<ToolResult> no = browserReadRefused(runner, call.arguments)) return *no;
   const std::string kind = call.arguments.textAt("kind").value_or("");
   const std::string app = call.arguments.textAt("app").value_or("");
   if (app == "plim.test-card") return showTestCard(runner, call);

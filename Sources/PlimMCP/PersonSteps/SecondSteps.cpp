@@ -133,7 +133,7 @@ ToolResult enterCode(CoreRunner& runner, const Caller& caller, const Step& step,
 ToolResult giveCode(CoreRunner& runner, const Caller& caller, Step step) {
   viaOf(step);
   const SignInPlace at =
-      Asking::placeOf(runner, step.field.entering(""), step.field.app,
+      Asking::placeOf(runner, caller, step.field.entering(""), step.field.app,
                       "plim could not tell which site or app the code field is on; focus it, or pass element from "
                       "observe");
   checkSeeds(runner, caller, at);

@@ -219,10 +219,11 @@ ToolResult letPick(CoreRunner& runner, const Caller& caller, const Offer& offer,
   return enter(runner, caller, rows[row], form, offer.passwordOnly);
 }
 
-SignInForm formOf(CoreRunner& runner, const std::string& app, const std::optional<std::string>& element) {
+SignInForm formOf(CoreRunner& runner, const Caller& caller, const std::string& app,
+                  const std::optional<std::string>& element) {
   using PlimCore::Action;
   const Action entering = element ? Action{Action::SetValue{*element, ""}} : Action{Action::Type{""}};
-  return {Asking::placeOf(runner, entering, app,
+  return {Asking::placeOf(runner, caller, entering, app,
                           "plim could not tell which site or app this field is on; focus the account field on its "
                           "sign-in page, or pass element from observe"),
           app, element};
@@ -231,13 +232,14 @@ SignInForm formOf(CoreRunner& runner, const std::string& app, const std::optiona
 }  // namespace
 
 ToolResult signIn(CoreRunner& runner, const Call& call) {
+  if (std::optional<ToolResult> no = browserReadRefused(runner, call.arguments)) return *no;
   if (!runner.vault || !runner.desk) throw ToolFailure("failed", "this computer has no vault");
   const std::string app = ToolArguments::string("app", call.arguments);
   const std::optional<std::string> element = ToolArguments::optionalString("element", call.arguments);
   const std::optional<std::string> also = ToolArguments::optionalString("also", call.arguments);
   if (call.arguments.isTrue("refused")) return reportRefused(runner, call.caller, app);
 
-  const SignInForm form = formOf(runner, app, element);
+  const SignInForm form = formOf(runner, call.caller, app, element);
   Offer offer = offerFor(runner, call.caller, form);
   if (also && !offer.holds(*also)) return signInAlso(runner, call.caller, *also, form);
   if (offer.logins.empty() && offer.passkeys.empty()) {

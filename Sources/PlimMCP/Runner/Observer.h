@@ -68,6 +68,8 @@ class Observer {
   /// does, or make way for its next one.
   virtual bool hasEnded(const std::string& app) { return !isRunning(app); }
   virtual std::vector<InstalledScriptable> scriptableApps() { return {}; }
+  /// Throws when the action would fail whatever the person says: nothing is there that it is for.
+  virtual void checkDoable(const PlimCore::Action& /*action*/, const App& /*app*/) {}
 
   /// A PNG with secrets covered, cut to the region (in points of the screen), its longer side at most `longEdge`
   /// pixels. Throws.

@@ -211,6 +211,7 @@ std::string filePath(const JSON::Object& arguments) {
 /// What the person is shown must be what runs: the system would end the command at a null character.
 Action shell(const JSON::Object& arguments) {
   std::string command = string("command", arguments);
+  if (Base::trimmed(command).empty()) throw ArgumentError("command is empty");
   if (command.find('\0') != command.npos) throw ArgumentError("command holds a null character");
   return {Action::Shell{std::move(command)}};
 }

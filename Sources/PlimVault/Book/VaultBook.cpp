@@ -4,8 +4,10 @@
 #include <map>
 
 #include "Base/JSON/CarryOver.h"
+#include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/SecretErrors.h"
+#include "System/Crypto/Digest.h"
 #include "System/Crypto/Seal.h"
 
 /// What lies in the vault.
@@ -14,16 +16,7 @@ namespace {
 
 using Kind = VaultRefusal::Kind;
 
-/// The entry in the place of another one; what a newer build noted there stays.
-SealedEntry sealed(const SealedEntry& before, const VaultEntry& entry, const OpenedVault& vault,
-                   const VaultSealer& sealer) {
-  Base::JSON next = Base::toJSON(entry, inBox);
-  if (!before.box.bytes.empty()) {
-    const Base::JSON old = Base::JSON::parse(sealer.open(before.box.bytes, vault.key));
-    next = Base::carryingOver(next, Base::toJSON(Base::fromJSON<VaultEntry>(old, inBox), inBox), old);
-  }
-  return {before.id, vault.state.members.epoch, {sealer.seal(next.encoded(), vault.key)}};
-}
+constexpr size_t digestBytes = 16;
 
 bool has(const OpenedVault& vault, const std::string& name) {
   return std::ranges::any_of(vault.entries, [&](const VaultEntry& each) { return Base::same(each.name(), name); });
@@ -37,7 +30,7 @@ VaultState withItem(const OpenedVault& vault, const std::string& name, const Pli
   if (found == vault.entries.end()) throw PlimCore::SecretUnknown({PlimCore::SecretRef::Kind::named, name});
   VaultState next = vault.state;
   SealedEntry& entry = next.entries[size_t(found - vault.entries.begin())];
-  entry = sealed(entry, {item, found->value, found->kept}, vault, sealer);
+  entry = sealed(entry, vault.key, {item, found->value, found->kept}, vault, sealer);
   return next;
 }
 
@@ -69,6 +62,25 @@ OpenedVault open(VaultState state, VaultKey key, const VaultSealer& sealer) {
   return vault;
 }
 
+std::string digestOf(std::string_view bytes) { return Base::base64(System::sha256(bytes).substr(0, digestBytes)); }
+
+std::string digestOf(const VaultEntry& entry) {
+  VaultEntry content = entry;
+  content.written.reset();
+  return digestOf(Base::toJSON(content, inBox).encoded());
+}
+
+SealedEntry sealed(const SealedEntry& before, const VaultKey& key, VaultEntry entry, const OpenedVault& vault,
+                   const VaultSealer& sealer) {
+  entry.written = {vault.state.version + 1, digestOf(entry)};
+  Base::JSON next = Base::toJSON(entry, inBox);
+  if (!before.box.bytes.empty()) {
+    const Base::JSON old = Base::JSON::parse(sealer.open(before.box.bytes, key));
+    next = Base::carryingOver(next, Base::toJSON(Base::fromJSON<VaultEntry>(old, inBox), inBox), old);
+  }
+  return {before.id, vault.state.members.epoch, {sealer.seal(next.encoded(), vault.key)}};
+}
+
 VaultState keep(const OpenedVault& vault, const std::vector<PlimCore::StoredItem>& items, Base::Date at,
                 const VaultSealer& sealer) {
   std::map<std::string, size_t> places;
@@ -78,7 +90,7 @@ VaultState keep(const OpenedVault& vault, const std::vector<PlimCore::StoredItem
     const auto [place, isNew] = places.emplace(Base::nfc(each.item.name), next.entries.size());
     if (isNew) next.entries.push_back({.id = sealer.newEntryID()});
     SealedEntry& entry = next.entries[place->second];
-    entry = sealed(entry, {each.item, each.value, at}, vault, sealer);
+    entry = sealed(entry, vault.key, {each.item, each.value, at}, vault, sealer);
   }
   return next;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "Base/Time/Date.h"
@@ -45,6 +46,15 @@ void trustRecovered(const VaultMembers& current, const std::vector<VaultMembers>
 /// The vault key as the list has it for the sealer's member.
 VaultKey key(const VaultMembers& list, const VaultSealer& sealer);
 OpenedVault open(VaultState state, VaultKey key, const VaultSealer& sealer);
+
+/// A short digest of a box, or of what is in one, whenever it was written.
+std::string digestOf(std::string_view bytes);
+std::string digestOf(const VaultEntry& entry);
+
+/// The entry in the place of `before`, whose box `key` opens, as the next state of the vault has it. What a newer build
+/// noted there stays.
+SealedEntry sealed(const SealedEntry& before, const VaultKey& key, VaultEntry entry, const OpenedVault& vault,
+                   const VaultSealer& sealer);
 
 /// An item of the same name is replaced.
 VaultState keep(const OpenedVault& vault, const std::vector<PlimCore::StoredItem>& items, Base::Date at,

@@ -3,17 +3,13 @@
 #include <algorithm>
 #include <set>
 
-#include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Vault/VaultValue.h"
-#include "System/Crypto/Digest.h"
 
 namespace PlimVault {
 namespace {
 
-constexpr size_t digestBytes = 16, mostReplaced = 20'000;
-
-std::string digestOf(std::string_view bytes) { return Base::base64(System::sha256(bytes).substr(0, digestBytes)); }
+constexpr size_t mostReplaced = 40'000;
 
 PlimWords::Phrase whatIsDoubted(const VaultDoubt::About& about) {
   if (about.kind == VaultDoubt::Kind::earlier) {
@@ -38,26 +34,47 @@ std::map<std::string, VaultMemory::Entry> entriesOf(const OpenedVault& vault) {
   for (size_t at = 0; at < vault.entries.size(); at++) {
     const VaultEntry& entry = vault.entries[at];
     const SealedEntry& sealed = vault.state.entries[at];
-    entries[sealed.id] = {entry.name(), digestOf(sealed.box.bytes), digestOf(Base::toJSON(entry, inBox).encoded())};
+    entries[sealed.id] = {entry.name(), VaultBook::digestOf(sealed.box.bytes), VaultBook::digestOf(entry)};
   }
   return entries;
 }
 
-/// Whether the entry has the other one's password, note or value, be it as an earlier one.
-bool knows(const VaultEntry& entry, const VaultEntry& other) {
-  const PlimCore::VaultValue its = PlimCore::VaultValue::of(entry.value);
-  const std::string main = PlimCore::VaultValue::of(other.value).main;
-  return its.main == main || std::ranges::find(its.previous, main) != its.previous.end();
+/// Whether nothing of the other one would be lost: it has its password, note or value, be it as an earlier one, its
+/// codes, passkeys and places, and lets agents do no more with it.
+bool hasAllOf(const VaultEntry& entry, const VaultEntry& other) {
+  const PlimCore::VaultValue its = PlimCore::VaultValue::of(entry.value),
+                             others = PlimCore::VaultValue::of(other.value);
+  const PlimCore::VaultItem &item = entry.item, &before = other.item;
+  const auto isIn = [](const auto& all, const auto& each) { return std::ranges::find(all, each) != all.end(); };
+  return (its.main == others.main || isIn(its.previous, others.main)) &&
+         (!others.oneTime || its.oneTime == others.oneTime) &&
+         std::ranges::all_of(others.keys, [&](const auto& each) { return isIn(its.keys, each); }) &&
+         std::ranges::all_of(before.places, [&](const auto& each) { return isIn(item.places, each); }) &&
+         (item.kind == before.kind || its.named > others.named) && item.agents >= before.agents &&
+         item.hold <= before.hold && item.plain <= before.plain;
 }
 
-/// The server counts no more writes than before, and yet an entry is missing or another one.
-bool isTurnedBack(const VaultState& state, const VaultMemory& memory,
+/// Something is missing or another one, and the server counts no more writes than before, or has an entry that was
+/// written in the place of what this device saw.
+bool isTurnedBack(const OpenedVault& vault, const VaultMemory& memory,
                   const std::map<std::string, VaultMemory::Entry>& now) {
-  return memory.version && state.version <= *memory.version &&
-         std::ranges::any_of(memory.entries, [&](const auto& each) {
-           const auto its = now.find(each.first);
-           return its == now.end() || its->second.box != each.second.box;
-         });
+  const auto isAsIn = [](const auto& all, const auto& each) {
+    const auto its = all.find(each.first);
+    return its != all.end() && its->second.plain == each.second.plain;
+  };
+  if (!memory.version || std::ranges::all_of(memory.entries, [&](const auto& each) { return isAsIn(now, each); })) {
+    return false;
+  }
+  if (vault.state.version <= *memory.version) return true;
+  for (size_t at = 0; at < vault.entries.size(); at++) {
+    const auto its = now.find(vault.state.entries[at].id);
+    const std::optional<VaultWriting>& written = vault.entries[at].written;
+    if (written && written->count <= *memory.version && written->content == its->second.plain &&
+        !isAsIn(memory.entries, *its)) {
+      return true;
+    }
+  }
+  return false;
 }
 
 }  // namespace
@@ -89,7 +106,7 @@ std::optional<VaultDoubt::About> VaultBook::doubt(const OpenedVault& vault, cons
   // Not those of `now`: a server can show two boxes under one id.
   const auto isReplaced = [&](const SealedEntry& each) { return replaced.contains(digestOf(each.box.bytes)); };
   if (list == VaultDoubt::Kind::earlier || std::ranges::any_of(vault.state.entries, isReplaced) ||
-      isTurnedBack(vault.state, memory, now)) {
+      isTurnedBack(vault, memory, now)) {
     VaultDoubt::About about{.kind = VaultDoubt::Kind::earlier, .older = {}, .lost = {}, .members = {}};
     for (const auto& [id, entry] : now) {
       const auto before = memory.entries.find(id);
@@ -116,7 +133,9 @@ std::optional<VaultDoubt::About> VaultBook::doubt(const OpenedVault& vault, cons
 }
 
 VaultMemory VaultBook::accepting(const VaultMemory& memory, const OpenedVault& vault, const VaultMembers& before) {
-  VaultMemory next = remembering(memory, vault, before);
+  VaultMemory known = memory;
+  known.entries.clear();  // they went with the server's disk: another device may bring them back
+  VaultMemory next = remembering(std::move(known), vault, before);
   next.gone = memory.gone;
   for (const VaultMember& each : vault.state.members.members) {
     if (!before.member(each.key) && !isIn(next.gone, each.key)) next.gone.push_back({each.key, each.name});
@@ -131,33 +150,37 @@ bool VaultBook::isRemembered(const OpenedVault& last, const VaultMemory& memory)
 OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, const VaultMemory& memory,
                                     const VaultSealer& sealer) {
   const std::set<std::string> replaced(memory.replaced.begin(), memory.replaced.end());
-  VaultState& state = vault.state;
-  std::erase_if(state.entries, [&](const SealedEntry& each) { return replaced.contains(digestOf(each.box.bytes)); });
-  vault = open(std::move(state), std::move(vault.key), sealer);
+  std::vector<SealedEntry>& boxes = vault.state.entries;
+  for (size_t at = boxes.size(); at-- > 0;) {
+    if (!replaced.contains(digestOf(boxes[at].box.bytes)) && !replaced.contains(digestOf(vault.entries[at]))) continue;
+    boxes.erase(boxes.begin() + ptrdiff_t(at));
+    vault.entries.erase(vault.entries.begin() + ptrdiff_t(at));
+  }
 
   std::set<std::string> names;
   for (const VaultEntry& each : vault.entries) names.insert(each.name());
   for (const VaultEntry& each : last.entries) names.insert(each.name());
   for (size_t at = 0; at < last.entries.size(); at++) {
-    const SealedEntry& sealed = last.state.entries[at];
+    SealedEntry box = last.state.entries[at];
     VaultEntry entry = last.entries[at];
-    const auto its = std::ranges::find(vault.state.entries, sealed.id, &SealedEntry::id);
-    const bool isThere = its != vault.state.entries.end();
-    if (isThere && knows(vault.entries[size_t(its - vault.state.entries.begin())], entry)) continue;
-    if (isThere || std::ranges::find(vault.entries, entry.name(), &VaultEntry::name) != vault.entries.end()) {
+    const auto its = std::ranges::find(boxes, box.id, &SealedEntry::id);
+    VaultEntry* there = its == boxes.end() ? nullptr : &vault.entries[size_t(its - boxes.begin())];
+    if (there && hasAllOf(*there, entry)) continue;
+    if (there && hasAllOf(entry, *there)) {
+      entry.item.name = there->name();
+      *its = sealed(box, last.key, entry, vault, sealer);
+      *there = std::move(entry);
+      continue;
+    }
+    if (there || std::ranges::find(vault.entries, entry.name(), &VaultEntry::name) != vault.entries.end()) {
       const std::string name = entry.name();
       for (int number = 2; !names.insert(entry.item.name).second; number++) {
         entry.item.name = name + "-" + std::to_string(number);
       }
-      vault = open(keep(vault, {{entry.value, entry.item}}, entry.kept, sealer), vault.key, sealer);
-    } else if (last.key == vault.key) {  // the same box, so that the other devices know it
-      vault.state.entries.push_back(sealed);
-      vault.entries.push_back(std::move(entry));
-    } else {
-      vault.state.entries.push_back(
-          {sealed.id, vault.state.members.epoch, {sealer.seal(sealer.open(sealed.box.bytes, last.key), vault.key)}});
-      vault.entries.push_back(std::move(entry));
+      if (there) box.id = sealer.newEntryID();
     }
+    boxes.push_back(sealed(box, last.key, entry, vault, sealer));
+    vault.entries.push_back(std::move(entry));
   }
   return vault;
 }
@@ -165,6 +188,7 @@ OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, 
 VaultMemory VaultBook::leaving(VaultMemory memory) {
   for (const auto& [id, entry] : memory.entries) memory.replaced.push_back(entry.box);
   memory.entries.clear();
+  memory.version.reset();
   return memory;
 }
 
@@ -173,10 +197,11 @@ VaultMemory VaultBook::remembering(VaultMemory memory, const OpenedVault& vault,
   for (const auto& [id, entry] : memory.entries) {
     const auto its = now.find(id);
     if (its == now.end() || its->second.box != entry.box) memory.replaced.push_back(entry.box);
+    if (its == now.end() || its->second.plain != entry.plain) memory.replaced.push_back(entry.plain);
   }
-  std::set<std::string> boxes;
-  for (const auto& [id, entry] : now) boxes.insert(entry.box);
-  std::erase_if(memory.replaced, [&](const std::string& each) { return boxes.contains(each); });
+  std::set<std::string> there;
+  for (const auto& [id, entry] : now) there.insert({entry.box, entry.plain});
+  std::erase_if(memory.replaced, [&](const std::string& each) { return there.contains(each); });
   if (memory.replaced.size() > mostReplaced) {
     memory.replaced.erase(memory.replaced.begin(), memory.replaced.end() - mostReplaced);
   }

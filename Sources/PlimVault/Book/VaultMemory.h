@@ -25,7 +25,7 @@ struct VaultMemory {
 
   std::optional<int64_t> version;        ///< the server's count of writes by then
   std::map<std::string, Entry> entries;  ///< by their ids, as the device last saw them
-  std::vector<std::string> replaced;     ///< digests of boxes that others took the place of, the oldest first
+  std::vector<std::string> replaced;     ///< digests of boxes, and of what was in them, that went; the oldest first
   std::vector<Member> gone;              ///< taken out, and not let in again since
   bool operator==(const VaultMemory&) const = default;
 };
@@ -47,6 +47,9 @@ struct VaultDoubt : PlimWords::SpokenError {
     std::vector<std::string> lost;   ///< names of items that would be gone
     std::vector<VaultMemory::Member> members;
     bool isKnown = false;  ///< this device still has the items as it saw them last, and brings them back
+    // By their names, where it does.
+    std::vector<std::string> back;   ///< those that come back
+    std::vector<std::string> again;  ///< those that go again
     bool operator==(const About&) const = default;
   };
 
@@ -72,7 +75,7 @@ VaultMemory accepting(const VaultMemory& memory, const OpenedVault& vault, const
 bool isRemembered(const OpenedVault& last, const VaultMemory& memory);
 
 /// A vault that went back to an earlier state, with what the device saw since. What others wrote to it after that
-/// stays; where that took the name of an item that comes back, both are there.
+/// stays; where both changed an item, or another one took its name, both are there.
 OpenedVault bringingBack(const OpenedVault& last, OpenedVault vault, const VaultMemory& memory,
                          const VaultSealer& sealer);
 

@@ -74,13 +74,19 @@ BASE_FIELDS(VaultState) {
   field("entries", it.entries);
 }
 
-// The item's own members and two more lie in one object.
+BASE_FIELDS(VaultWriting) {
+  field("count", it.count);
+  field("content", it.content);
+}
+
+// The item's own members and three more lie in one object.
 
 Base::JSON recordToJSON(const VaultEntry& entry, const Base::JSONForm& form) {
   const Base::JSON item = Base::toJSON(entry.item, form);
   Base::JSON::Object all = *item.object();
   all["value"] = entry.value;
   all["kept"] = Base::toJSON(entry.kept, form);
+  if (entry.written) all["written"] = Base::toJSON(*entry.written, form);
   return all;
 }
 
@@ -89,6 +95,7 @@ void recordFromJSON(VaultEntry& entry, const Base::JSON& json, const Base::JSONF
   Base::Records::FieldReader field(json, form);
   field("value", entry.value);
   field("kept", entry.kept);
+  field("written", entry.written);
 }
 
 const VaultMember* VaultMembers::member(const DeviceKey& key) const {

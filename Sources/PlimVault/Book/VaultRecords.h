@@ -69,14 +69,27 @@ struct VaultState {
 };
 BASE_JSON(VaultState);
 
+/// When an entry was written last, as the server counts. It holds for that content alone, as an older build leaves it
+/// standing when it writes another one.
+struct VaultWriting {
+  int64_t count = 0;
+  std::string content;  ///< its digest
+  bool operator==(const VaultWriting&) const = default;
+};
+BASE_JSON(VaultWriting);
+
 /// An entry once opened.
 struct VaultEntry {
   PlimCore::VaultItem item;
   std::string value;  ///< as stored: bare, or a VaultValue in its stored form
   Base::Date kept;
+  std::optional<VaultWriting> written = {};
 
   const std::string& name() const { return item.name; }
-  bool operator==(const VaultEntry&) const = default;
+  /// Whatever was written when.
+  bool operator==(const VaultEntry& other) const {
+    return item == other.item && value == other.value && kept == other.kept;
+  }
 };
 BASE_JSON(VaultEntry);
 /// The form of the JSON in a sealed box.

@@ -195,7 +195,7 @@ void E2EStore::recover(const RecoveryCode& code) {
                                             {its, std::string(VaultBook::recoveryName), {}}};
   VaultState next = VaultBook::rekey(vault, members, *recovery);
   const VaultWrite write = server().write(next, vault.state.version, id, *recovery);
-  if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy, {}, "1");
+  if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy);
   next.version = write.version;
   device().save({id, vault.state.members, {key.raw}});  // so that it remembers who is out
   wrote(next);

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <set>
 
 #include "Base/Text/Text.h"
 #include "Base/Threads/Task.h"
@@ -22,6 +23,7 @@ PlimWords::Phrase wordsOf(E2EError::Kind kind, const std::string& service, const
     case E2EError::serverLost:
       return phrase("%@에 이 Mac의 금고(%@…)가 없어요", service, Base::first(about, 8));
     case E2EError::busy:
+      if (about.empty()) return phrase("다른 기기가 먼저 썼어요. 다시 해 주세요");
       return phrase("다른 기기가 계속 먼저 써서 %@번 모두 못 썼어요", about);
     case E2EError::alreadyInVault:
       return phrase("이 Mac은 이미 plim 금고에 들어 있어요");
@@ -50,6 +52,23 @@ std::unique_ptr<PlimCore::SecretStore> copyOf(const OpenedVault& vault) {
   auto store = std::make_unique<PlimCore::MemoryStore>();
   for (const VaultEntry& each : vault.entries) store->keep(each.value, each.item);
   return store;
+}
+
+void tellWhatComesBack(VaultDoubt::About& doubt, const OpenedVault& shown, const OpenedVault& next) {
+  const auto missingIn = [](const OpenedVault& vault, const OpenedVault& of) {
+    std::set<std::string> there;
+    for (const VaultEntry& each : vault.entries) there.insert(VaultBook::digestOf(each));
+    std::vector<std::string> names;
+    for (const VaultEntry& each : of.entries) {
+      if (!there.contains(VaultBook::digestOf(each))) names.push_back(each.name());
+    }
+    std::ranges::sort(names);
+    return names;
+  };
+  doubt.isKnown = true;
+  doubt.back = missingIn(shown, next);
+  doubt.again = missingIn(next, shown);
+  std::erase_if(doubt.again, [&](const std::string& each) { return std::ranges::binary_search(doubt.back, each); });
 }
 
 PlimCore::SecretUnknown unknown(const std::string& name) {
@@ -102,7 +121,12 @@ std::optional<E2EStore::Shown> E2EStore::shown() {
   if (doubt && doubt->kind == VaultDoubt::Kind::earlier) {
     before = last();
     if (before && !VaultBook::isRemembered(*before, memory)) before.reset();
-    doubt->isKnown = before.has_value();
+    if (before) tellWhatComesBack(*doubt, vault, VaultBook::bringingBack(*before, vault, memory, sealer()));
+    // Another device brought it all back, or nothing that this one knows went.
+    if (before && !ofList && doubt->back.empty() && doubt->again.empty()) {
+      doubt.reset();
+      before.reset();
+    }
   }
   return Shown{std::move(vault), *held, std::move(memory), std::move(doubt), std::move(before)};
 }
@@ -194,6 +218,7 @@ void E2EStore::accept(const VaultDoubt::About& read, const VaultDoubt::About& ab
   const VaultMemory memory = VaultBook::accepting(now.memory, now.vault, now.held.seen);
   const VaultHeld held{list.vault, list, {now.vault.key.raw}};
   const VaultState shown = now.vault.state;
+  if (!about.isKnown) now.last.reset();
   if (now.last) now.vault = VaultBook::bringingBack(*now.last, std::move(now.vault), now.memory, sealer());
   // The key changes with each member that goes: whoever went since then may know this one.
   std::optional<VaultState> next;
@@ -225,7 +250,7 @@ VaultState E2EStore::writeRenewed(Shown now, std::vector<VaultMember> members) {
 
 VaultState E2EStore::writeOnto(const VaultState& shown, VaultState next) {
   const VaultWrite write = server().write(next, shown.version, shown.members.vault, sealer());
-  if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy, {}, "1");
+  if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy);
   next.version = write.version;
   return next;
 }
@@ -326,7 +351,7 @@ void E2EStore::make(const Rule& rule) {
   device().keepUnshownCode(seed);
   try {
     const VaultWrite write = server().write(first, vault.state.version, list.vault, sealer());
-    if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy, {}, "1");
+    if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy);
     first.version = write.version;
   } catch (...) {
     try {

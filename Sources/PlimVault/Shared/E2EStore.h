@@ -94,7 +94,7 @@ class E2EStore : public PlimCore::SecretStore {
   // The person read what is doubted and spoke of it, or of some members that came back. Both throw VaultDoubt when by
   // now it is something else. After a strange list the vault gets a new key either way: others may have the old one.
 
-  /// It counts. An earlier state does so with what this device saw since, as long as it knows that.
+  /// It counts. An earlier state does so with what this device saw since, where `about` says that it is known.
   void accept(const VaultDoubt::About& read, const VaultDoubt::About& about);
   /// These members go again.
   void refuse(const VaultDoubt::About& read, const VaultDoubt::About& about);

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "Base/Text/Text.h"
 #include "Base/Threads/Task.h"
 #include "PlimCore/Remote/Following.h"
 #include "PlimHost/Log/Log.h"
@@ -33,7 +34,7 @@ void hello(const DeviceMessage& message) {
   auto& [host, link, client, kind, payload] = message;
   const Hello hello = decode<Hello>(payload).value_or(Hello());
   const bool cardsOnly = hello.cardsOnly.value_or(false);
-  client.name = hello.device.value_or("unknown");
+  client.name = Base::first(hello.device.value_or("unknown"), static_cast<size_t>(host.policy.deviceNameMost));
   client.language = PlimWords::langOfTag(hello.language);
   followOptions(host, client);
   client.wants = cardsOnly ? Client::Wants::cards : Client::Wants::picture;

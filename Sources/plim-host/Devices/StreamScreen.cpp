@@ -194,7 +194,8 @@ bool StreamScreen::isInFront(uint32_t shown, const std::optional<Desktop::Point>
   Desktop::Windows& windows = *desktop_.windows;
   const std::optional<Desktop::Window> front = target(at), its = windows.window(shown);
   if (!front || !its) return false;
-  if (front->number == shown) return at || keyboard_.isPersons(shown);
+  // One that was just minimised may still count as active.
+  if (front->number == shown) return !front->minimised && (at || keyboard_.isPersons(shown));
   if (front->menu || front->layer > 0 || front->blocks(*its)) return true;
   std::optional<Desktop::Window> above = front;
   while (above && above->belongsTo && above->belongsTo != shown) above = windows.window(above->belongsTo);

@@ -1,9 +1,11 @@
 #include "plim-host/Host/ExitWatch.h"
-#include "Base/Threads/Monitor.h"
 
 #include <cstdio>
 #include <cstdlib>
 #include <utility>
+
+#include "Base/Threads/Monitor.h"
+#include "PlimHost/Log/Log.h"
 
 namespace plim_host {
 namespace {
@@ -31,6 +33,7 @@ void endWell() {
   }
   if (!end) return;
   end();
+  finishLog();
   std::fflush(nullptr);
   std::_Exit(0);  // the host's threads still use what a usual exit takes down
 }

@@ -136,7 +136,8 @@ void runHost(const Launch& launch) {
     endWatch.begin();
     post(stop([&] { loop.end(); }));
   };
-  System::EndSignals signals(askToEnd);
+  System::EndSignals signals(askToEnd);  // before other threads, which would get the signals
+  logApart();
   StartWatch watch(PlimCore::Policy::standard());
   Base::Task ids("ids", [] { IDFile::startRun(PlimCore::Policy::standard()); });  // the disk takes its time
   AgentServices agents(launch, post);

@@ -282,16 +282,29 @@ std::string namesOf(const std::vector<std::string>& names, Lang lang) {
   return some.empty() ? say(phrase("없어요"), lang) : Base::joined(some, ", ");
 }
 
+constexpr const char* asOnServer = "vaultDoubt.server";
+
+/// The other answer where this machine could bring back what it knows.
+HostOption asOnServerRow(const PlimVault::VaultDoubt::About& doubt, Lang lang) {
+  HostOption row =
+      stateRow(asOnServer, "서버에 있는 대로 쓰기",
+               phrase("다른 기기가 이미 되돌려 놓았거나, 되돌아올 항목을 그사이 일부러 지웠을 때 쓰세요"), lang);
+  row.action = RowChoice{"accept", "그대로 쓰기",
+                         phrase("이 컴퓨터만 아는 항목은 돌아오지 않아요: %@", namesOf(doubt.back, lang))}
+                   .in(lang);
+  row.action->confirm = say(phrase("금고를 서버가 보여 주는 예전 상태로 되돌릴까요?"), lang);
+  return row;
+}
+
 HostOption earlierRow(const PlimVault::VaultDoubt::About& doubt, Lang lang) {
   HostOption row = stateRow("vaultDoubt", "plim 금고가 예전 상태로 돌아갔어요",
                             phrase("서버를 백업에서 되살렸거나, 누가 예전 값을 다시 보여 주는 거예요"), lang);
   row.waits = true;
   if (doubt.isKnown) {
-    std::vector<std::string> names = doubt.older;
-    names.insert(names.end(), doubt.lost.begin(), doubt.lost.end());
     row.action = RowChoice{"accept", "되돌려 놓기",
-                           phrase("서버에서 예전으로 돌아간 항목을 이 컴퓨터가 마지막으로 본 대로 되돌려 놓아요: %@",
-                                  namesOf(names, lang))}
+                           phrase("서버의 금고를 이 컴퓨터가 마지막으로 본 대로 되돌려 놓아요. 돌아오는 항목: %@. 다시 "
+                                  "지우는 항목: %@",
+                                  namesOf(doubt.back, lang), namesOf(doubt.again, lang))}
                      .in(lang);
     row.action->confirm = say(phrase("서버의 금고를 이 컴퓨터가 마지막으로 본 상태로 되돌릴까요?"), lang);
     return row;
@@ -327,7 +340,11 @@ HostOption strangeRow(const PlimVault::VaultDoubt::About& doubt, Lang lang) {
 std::vector<HostOption> doubtRows(const Host& host, Lang lang) {
   const auto& doubt = host.vaultShown.snapshot->doubt;
   if (!doubt) return {};
-  if (doubt->kind == PlimVault::VaultDoubt::Kind::earlier) return {earlierRow(*doubt, lang)};
+  if (doubt->kind == PlimVault::VaultDoubt::Kind::earlier) {
+    std::vector<HostOption> rows = {earlierRow(*doubt, lang)};
+    if (!doubt->back.empty() || !doubt->again.empty()) rows.push_back(asOnServerRow(*doubt, lang));
+    return rows;
+  }
   if (doubt->kind == PlimVault::VaultDoubt::Kind::strange) return {strangeRow(*doubt, lang)};
   std::vector<HostOption> rows;
   for (const auto& member : doubt->members) {
@@ -348,6 +365,7 @@ Work answerDoubt(Host& host, const ChangeOption& change, const std::string& who,
   if (all.kind == PlimVault::VaultDoubt::Kind::returned) {
     std::erase_if(read.members, [&](const auto& each) { return doubtID(each) != change.id; });
   }
+  if (change.id == asOnServer) read.isKnown = false;
   const bool isAccepted = change.value == "accept";
   return [shared = host.vault.shared, all, read, isAccepted, id = change.id, who, device = keyOf(host, asker)] {
     isAccepted ? shared->accept(all, read) : shared->refuse(all, read);
@@ -372,7 +390,7 @@ HostOptionEntry entry(std::string id, HostOptionEntry::Rows rows,
 
 HostOptionEntries sharedVaultOptions() {
   auto recoverLater = [](Host& host, const ChangeOption& change, const std::string& who) -> Work {
-    return [shared = host.vault.shared, words = change.value, who] { recover(*shared, words, who); };
+    return [shared = host.vault.shared, words = change.value, who] { throw OptionDone(recover(*shared, words, who)); };
   };
   auto admitLater = [](Host& host, const ChangeOption& change, const std::string& who) -> Work {
     return [shared = host.vault.shared, &confirmer = host.confirmer, &policy = host.policy, words = change.value, who] {

@@ -17,7 +17,7 @@ using PlimWords::Lang;
 using PlimWords::phrase;
 using PlimWords::whyOf;
 
-void recover(E2EStore& shared, const std::string& words, const std::string& who) {
+PlimWords::Phrase recover(E2EStore& shared, const std::string& words, const std::string& who) {
   std::optional<PlimVault::RecoveryCode> code;
   try {
     code = PlimVault::RecoveryCode::fromWords(words);
@@ -30,6 +30,9 @@ void recover(E2EStore& shared, const std::string& words, const std::string& who)
     throw OptionRefused(phrase("가져오지 못했어요: %@", whyOf(error)));
   }
   logLine("vault: taken over with the recovery code typed by " + who + ", the other devices are out");
+  return phrase(
+      "금고를 가져왔어요. 그 금고에 있던 다른 기기는 모두 빠졌어요. 금고 위치에서 plim 금고를 고르면 이 Mac이 그 값을 "
+      "써요.");
 }
 
 bool isJoinApproved(PlimMCP::PhoneConfirmer& confirmer, const PlimCore::Policy& policy, const PlimVault::JoinAsk& ask) {

@@ -17,8 +17,8 @@ class PhoneConfirmer;
 /// to read.
 namespace plim_host {
 
-/// Takes the vault over with its recovery code.
-void recover(PlimVault::E2EStore& shared, const std::string& words, const std::string& who);
+/// Takes the vault over with its recovery code. Gives what the person is to know then.
+PlimWords::Phrase recover(PlimVault::E2EStore& shared, const std::string& words, const std::string& who);
 
 /// Another machine that waits to be let in.
 struct Joiner {

@@ -84,7 +84,7 @@ void tellOfBoth(const SwitchStore::Moved& moved) {
     return phrase("옮겼어요. 새 위치에 같은 이름이 있어 새 이름으로 함께 둔 것: %@", names);
   });
   tell(moved.again, [](const std::string& names) {
-    return phrase("옮겼어요. 새 위치에서 그사이 지운 것이 여기에는 있어서 다시 들어갔어요: %@", names);
+    return phrase("옮겼어요. 그사이 한쪽에서 지웠지만 다른 쪽에 남아 있어서 다시 있는 것: %@", names);
   });
   if (told) throw OptionDone(*told);
 }

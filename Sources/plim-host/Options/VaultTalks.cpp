@@ -169,10 +169,7 @@ void typeRecovery(const Talk& talk) {
     talk.work(phrase("가져오는 중"),
               phrase("%@에서 금고를 읽고, 이 Mac의 열쇠로 다시 잠가요.", talk.policy.serviceDomain));
     try {
-      recover(talk.shared, answer->typed.at(0), talk.who);
-      return talk.end(
-          phrase("금고를 가져왔어요. 그 금고에 있던 다른 기기는 모두 빠졌어요. 금고 위치에서 plim 금고를 고르면 이 "
-                 "Mac이 그 값을 써요."));
+      return talk.end(recover(talk.shared, answer->typed.at(0), talk.who));
     } catch (const OptionRefused& refused) {
       page.problem = refused.why(talk.language);
     }

@@ -194,6 +194,16 @@ TEST_F(SwitchStoreTest, TellsWhatComesBack) {
   EXPECT_TRUE(store.move("there", true).again.empty());  // it is another vault by now
 }
 
+/// The copies that the vault left behind are no news of what was removed since.
+TEST_F(SwitchStoreTest, TellsWhatStayedInTheOldPlace) {
+  store.move("there", true);
+  there->remove("c");
+  for (const char* each : {"a", "b"}) there->keep("newer", item(each));
+  const SwitchStore::Moved back = store.move("here", true);
+  EXPECT_EQ(back.again, std::vector<std::string>{"c"});
+  EXPECT_EQ(store.move("there", true).again, std::vector<std::string>{"c"});
+}
+
 TEST_F(SwitchStoreTest, KeepsNothingInAPlaceThatIsNotNoted) {
   EXPECT_THROW(store.move("there", true, [] { throw std::runtime_error("full"); }), std::runtime_error);
   EXPECT_EQ(store.current().id, "here");

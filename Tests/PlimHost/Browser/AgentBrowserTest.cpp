@@ -32,6 +32,7 @@ class FakeBrowser : public PlimBrowserEngine::AgentBrowser {
  public:
   void click(const std::string& element, MouseButton button, int64_t count) override {
     note("click {} {} {}", element, Base::textOf(button), count);
+    if (quits) throw PlimCore::BrowserQuit();
   }
   void hover(const std::string& element) override { note("hover {}", element); }
   void scroll(const std::string& element, double dx, double dy) override { note("scroll {} {} {}", element, dx, dy); }
@@ -73,6 +74,8 @@ class FakeBrowser : public PlimBrowserEngine::AgentBrowser {
   }
 
   std::vector<std::string> asked() { return std::exchange(asked_, {}); }
+
+  bool quits = false;  ///< while it clicks
 
  private:
   static std::string named(const Place& tab) { return tab.value_or("-"); }
@@ -144,6 +147,11 @@ TEST_F(AgentBrowserTest, TakesTheActionsThatAreMeantForIt) {
 
   EXPECT_EQ(sink.place({Action::Type{"a"}}, tab), PlimCore::SignInPlace::app("here"));
   EXPECT_THAT(browser.asked(), ElementsAre("place m3"));
+}
+
+TEST_F(AgentBrowserTest, TellsThatAFormMayBeSentWhenItQuitsOverIt) {
+  browser.quits = true;
+  EXPECT_THAT(refusal({Action::Click{element, MouseButton::left, 1}}), HasSubstr("may have been done"));
 }
 
 TEST_F(AgentBrowserTest, IsReadLikeAnApplication) {

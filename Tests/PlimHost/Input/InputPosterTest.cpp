@@ -78,6 +78,13 @@ TEST_F(InputPosterTest, WhatADeviceDragsGoesBackWhenItIsGone) {
             "press" + escape + "+0; let go" + escape + "+0; up0 0,0 x1");
 }
 
+TEST_F(InputPosterTest, TheEdgeOfAPictureIsOnItsOwnMonitor) {
+  DeviceHands hands(input, policy, Base::monotonicClock());
+  hands.setDisplays({{0, 0, 100, 100}, {100, 0, 100, 100}});
+  hands.setArea({0, 0, 100, 100});
+  EXPECT_EQ(hands.placeOf(1, 1), (Desktop::Point{99, 99}));
+}
+
 }  // namespace
 
 TEST_F(InputPosterTest, TurnsActionsIntoEvents) {

@@ -1,7 +1,9 @@
 #include "PlimHost/Log/HostLog.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include "Fakes/FakeClock.h"
 #include "Fakes/PlainFilter.h"
@@ -56,4 +58,29 @@ TEST(HostLogTest, TellsOfAgentsAtWorkAndKeepsSecretsOutOfTheLog) {
   record({Action::Type{"{{vault:bank}}"}}, local, {Admission::NotApproved()});
   ASSERT_EQ(uses.all().size(), 1u);
   EXPECT_EQ(uses.all()[0].outcome, PlimCore::VaultUse::Outcome::declined);
+}
+
+namespace {
+
+/// Logs to a pipe that is full, and reads it afterwards.
+[[noreturn]] void logWhereNobodyReads() {
+  alarm(20);
+  int ends[2];
+  std::string text(1 << 16, 'x');
+  if (pipe(ends) < 0 || fcntl(ends[1], F_SETPIPE_SZ, text.size()) < 0 || dup2(ends[1], STDOUT_FILENO) < 0) _exit(1);
+  if (write(ends[1], text.data(), text.size()) != ssize_t(text.size())) _exit(1);
+  logApart();
+  logLine("one");
+  logLine("two");
+  std::string all;
+  while (!all.ends_with(" two\n")) all.append(text.data(), size_t(read(ends[0], text.data(), text.size())));
+  finishLog();
+  _exit(all.find(" one\n") < all.size() ? 0 : 1);
+}
+
+}  // namespace
+
+TEST(LogDeathTest, NobodyWaitsForADiskThatTakesNoLines) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  EXPECT_EXIT(logWhereNobodyReads(), testing::ExitedWithCode(0), "");
 }

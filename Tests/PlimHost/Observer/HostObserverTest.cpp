@@ -103,3 +103,16 @@ TEST_F(HostObserverTest, TellsWhatAFieldIsThoughAgentsNoLongerReadIt) {
   EXPECT_EQ(concealed(editor, "AXTextArea", ""), (FocusedInput{FieldFocus::text, std::nullopt}));
   EXPECT_EQ(concealed(fields, "AXTextField", "Name"), (FocusedInput{FieldFocus::text, 11}));
 }
+
+/// The person is asked only about what a yes lets happen; whether a closed place holds a file is not told.
+TEST_F(HostObserverTest, TellsWhatNoYesCouldMakeHappen) {
+  using PlimCore::Action;
+  const Base::Path home = Base::homeFolder();
+  Base::writeFile(home / "key.txt", "key");
+  const auto why = [&](const Action& action) { return failure([&] { observer.checkDoable(action, {}); }); };
+  EXPECT_EQ(why({Action::KeepFile{"~/gone.txt", "key", false, {}}}), "~/gone.txt is not there");
+  EXPECT_EQ(why({Action::KeepFile{"~/key.txt", "key", false, {}}}), "");
+  EXPECT_EQ(why({Action::AttachFile{{"~/key.txt", "~/gone.txt"}, {}}}), "~/gone.txt is not there");
+  EXPECT_EQ(why({Action::AttachFile{{"~/gone.txt", "~/.ssh/id_rsa"}, {}}}), "");
+  EXPECT_EQ(why({Action::AnswerPrompt{"OK", {}}}), "no prompt only the person answers is open");
+}

@@ -120,6 +120,12 @@ TEST_F(ActionPathTest, WordsEachRefusal) {
   EXPECT_EQ(fake.session.person.cards, 2);
 }
 
+TEST_F(ActionPathTest, AsksNobodyAboutWhatCannotBeDone) {
+  fake.observer.hindrance = "no prompt is open";
+  EXPECT_EQ(fake.say("answer_prompt", R"({"button":"OK"})"), "failed: no prompt is open");
+  EXPECT_EQ(fake.session.person.cards, 0);
+}
+
 TEST_F(ActionPathTest, TheLogHasOnceThatAnotherAgentKeptTheScreen) {
   fake.session.clock.hurries = true;
   fake.session.policy.agentScreenCallWait = 5;

@@ -63,6 +63,7 @@ TEST(ToolArguments, TellWhatIsWrongWithAnArgument) {
         "action is one of missionControl, appExpose, nextSpace, previousSpace, apps, showDesktop"},
        {"set_value", R"({"element":"e3","value":"a"})", R"(element is an id from observe, like s3.e17, or "focused")"},
        {"shell", R"({"command":"rm -r /a\u0000/b"})", "command holds a null character"},
+       {"shell", R"({"command":" \n"})", "command is empty"},
        {"pull_file", R"({"path":"notes.txt"})", "path starts with / or ~/"},
        {"attach_file", R"({"paths":["/a","b"]})", "each path starts with / or ~/"},
        {"attach_file", R"({"paths":["/a"],"element":"s1.e2"})",

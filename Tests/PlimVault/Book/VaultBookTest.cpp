@@ -202,7 +202,10 @@ TEST_F(VaultBookTest, WhatANewerBuildNotedOnAnItemStays) {
   PlimCore::VaultItem next = item("uno", "").item;
   const VaultState renamed = VaultBook::rename(reopened(state, a), "one", next, a);
   const VaultState kept = VaultBook::keep(reopened(renamed, a), {item("uno", "2")}, Base::Date{6}, a);
-  EXPECT_EQ(Base::JSON::parse(a.open(kept.entries[0].box.bytes, made.key)),
+  const Base::JSON inside = Base::JSON::parse(a.open(kept.entries[0].box.bytes, made.key));
+  Base::JSON::Object noted = *inside.object();
+  noted.erase("written");
+  EXPECT_EQ(Base::JSON(noted),
             Base::JSON::parse(R"({"name": "uno", "kind": "value", "value": "2", "kept": 6, "colour": "red"})"));
 }
 

@@ -508,6 +508,78 @@ TEST_F(E2EStoreTest, WhatADeviceSawLastComesBackForAll) {
   EXPECT_EQ(c.store.allValues(), all);
 }
 
+/// Each device knows something that the others do not, and the vault gets a new key in between.
+TEST_F(E2EStoreTest, DevicesThatBringBackInTurnLoseNothing) {
+  const auto login = [](const std::string& seed, PlimCore::VaultAgents agents) {
+    PlimCore::VaultItem login = item("mail");
+    login.kind = PlimCore::VaultKind::login("ann");
+    login.hasOneTime = !seed.empty();
+    login.agents = agents;
+    PlimCore::VaultValue value{.main = "pw"};
+    if (!seed.empty()) value.oneTime = seed;
+    return PlimCore::StoredItem{value.stored(), login};
+  };
+  shareAmongAll();
+  a.store.keepAll({login("", PlimCore::VaultAgents::all)});
+  a.store.keep("x", item("gone"));
+  const VaultState backup = states().back();
+  a.store.remove(c.store.sealer().me());
+  const PlimCore::StoredItem newer = login("JBSWY3DPEHPK3PXP", PlimCore::VaultAgents::none);
+  b.store.keepAll({newer});
+  b.store.remove("gone");
+  service.restore(backup);
+  VaultDoubt::About doubt = a.doubt();
+  a.store.accept(doubt, doubt);  // it saw neither
+  doubt = b.doubt();
+  EXPECT_THAT(doubt.back, ElementsAre("mail"));
+  EXPECT_THAT(doubt.again, ElementsAre("gone"));
+  b.store.accept(doubt, doubt);
+  for (Mac* each : {&a, &b}) {
+    EXPECT_EQ(each->store.value("mail"), newer.value);
+    EXPECT_EQ(each->store.items().size(), 2u);
+    EXPECT_EQ(PlimCore::current(each->store.items(), "mail")->item.agents, PlimCore::VaultAgents::none);
+  }
+}
+
+/// Whoever comes later than the others' writes still knows that theirs took the place of its own.
+TEST_F(E2EStoreTest, AnEarlierStateIsSeenAfterOthersWentOn) {
+  const VaultState backup = shareAmongAll();
+  b.store.keep("b", item("only b"));
+  service.restore(backup);
+  for (const char* each : {"x", "y", "z"}) a.store.keep(each, item(each));
+  const VaultDoubt::About doubt = b.doubt();
+  EXPECT_THAT(doubt.back, ElementsAre("only b"));
+  EXPECT_THAT(doubt.again, ElementsAre());
+  b.store.accept(doubt, doubt);
+  EXPECT_EQ(a.store.allValues().size(), 5u);
+  EXPECT_EQ(c.store.allValues().size(), 5u);
+}
+
+/// One device has brought back that an item was removed; another one last saw it there.
+TEST_F(E2EStoreTest, WhatWasRemovedOnPurposeCanStayGone) {
+  shareAmongAll();
+  a.store.keep("x", item("leaked"));
+  a.store.keep("old", item("changed"));
+  const VaultState backup = states().back();
+  a.store.keep("y", item("two"));
+  c.store.items();
+  a.store.keep(PlimCore::VaultValue{.main = "new", .previous = {"old"}}.stored(), item("changed"));
+  b.store.items();
+  a.store.remove("leaked");
+  service.restore(backup);
+  VaultDoubt::About doubt = a.doubt();
+  a.store.accept(doubt, doubt);
+  doubt = b.doubt();
+  EXPECT_THAT(doubt.back, ElementsAre("leaked"));
+  VaultDoubt::About asItIs = doubt;
+  asItIs.isKnown = false;
+  b.store.accept(doubt, asItIs);
+  EXPECT_EQ(b.store.value("leaked"), std::nullopt);
+  a.store.remove("two");
+  EXPECT_EQ(PlimCore::VaultValue::of(a.store.value("changed").value()).main, "new");
+  EXPECT_EQ(b.store.allValues().size(), 2u);
+}
+
 /// A member that was taken out after the backup has the key of its time.
 TEST_F(E2EStoreTest, WhoWentSinceDoesNotReadWhatComesBack) {
   const VaultState backup = shareAmongAll();

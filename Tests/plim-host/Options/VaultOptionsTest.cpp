@@ -304,6 +304,7 @@ TEST_F(VaultOptionsTest, GoOnWithoutAServerThatForgot) {
   settle();
   EXPECT_TRUE(row("vaultDoubt").waits);
   EXPECT_THAT(row("vaultDoubt").action->detail.value_or(""), HasSubstr("one"));
+  EXPECT_THAT(row("vaultDoubt.server").action->detail.value_or(""), HasSubstr("one"));
   EXPECT_EQ(row("vaultElsewhere").action->id, "items");
   change("vaultDoubt", "accept");
   EXPECT_EQ(store.value("one"), "new");
