@@ -16,7 +16,7 @@ namespace {
 
 using Kind = VaultRefusal::Kind;
 
-constexpr size_t digestBytes = 16;
+constexpr size_t digestBytes = 16, longestLine = 16;
 
 bool has(const OpenedVault& vault, const std::string& name) {
   return std::ranges::any_of(vault.entries, [&](const VaultEntry& each) { return Base::same(each.name(), name); });
@@ -70,14 +70,40 @@ std::string digestOf(const VaultEntry& entry) {
   return digestOf(Base::toJSON(content, inBox).encoded());
 }
 
+std::vector<std::string> lineOf(const VaultEntry& entry) {
+  std::vector<std::string> line = {digestOf(entry)};
+  if (!entry.written) return line;
+  if (entry.written->content != line.front()) line.push_back(entry.written->content);  // an older build wrote since
+  if (const auto& before = entry.written->before) line.insert(line.end(), before->begin(), before->end());
+  return line;
+}
+
+bool isLater(const VaultEntry& entry, const VaultEntry& than) {
+  const std::vector<std::string> line = lineOf(entry), other = lineOf(than);
+  // An item can be again what it once was: the rest of the line tells which one is meant.
+  for (auto at = line.begin() + 1; at != line.end(); ++at) {
+    const size_t rest = size_t(line.end() - at), common = std::min(rest, other.size());
+    if (std::equal(at, at + ptrdiff_t(common), other.begin()) &&
+        (rest >= other.size() || line.size() >= longestLine)) {
+      return true;
+    }
+  }
+  return false;
+}
+
 SealedEntry sealed(const SealedEntry& before, const VaultKey& key, VaultEntry entry, const OpenedVault& vault,
                    const VaultSealer& sealer) {
   entry.written = {vault.state.version + 1, digestOf(entry)};
-  Base::JSON next = Base::toJSON(entry, inBox);
-  if (!before.box.bytes.empty()) {
-    const Base::JSON old = Base::JSON::parse(sealer.open(before.box.bytes, key));
-    next = Base::carryingOver(next, Base::toJSON(Base::fromJSON<VaultEntry>(old, inBox), inBox), old);
+  if (before.box.bytes.empty()) {
+    return {before.id, vault.state.members.epoch, {sealer.seal(Base::toJSON(entry, inBox).encoded(), vault.key)}};
   }
+  const Base::JSON old = Base::JSON::parse(sealer.open(before.box.bytes, key));
+  const auto known = Base::fromJSON<VaultEntry>(old, inBox);
+  std::vector<std::string> line = lineOf(known);
+  if (line.front() == entry.written->content) line.erase(line.begin());
+  if (line.size() >= longestLine) line.resize(longestLine - 1);
+  if (!line.empty()) entry.written->before = std::move(line);
+  const Base::JSON next = Base::carryingOver(Base::toJSON(entry, inBox), Base::toJSON(known, inBox), old);
   return {before.id, vault.state.members.epoch, {sealer.seal(next.encoded(), vault.key)}};
 }
 

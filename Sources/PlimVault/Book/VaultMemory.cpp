@@ -132,10 +132,12 @@ std::optional<VaultDoubt::About> VaultBook::doubt(const OpenedVault& vault, cons
   return about.members.empty() && !isStrange ? std::nullopt : std::optional(about);
 }
 
-VaultMemory VaultBook::accepting(const VaultMemory& memory, const OpenedVault& vault, const VaultMembers& before) {
+VaultMemory VaultBook::accepting(const VaultMemory& memory, const OpenedVault& vault, const VaultMembers& before,
+                                 bool isListDoubted) {
   VaultMemory known = memory;
   known.entries.clear();  // they went with the server's disk: another device may bring them back
   VaultMemory next = remembering(std::move(known), vault, before);
+  if (!isListDoubted) return next;
   next.gone = memory.gone;
   for (const VaultMember& each : vault.state.members.members) {
     if (!before.member(each.key) && !isIn(next.gone, each.key)) next.gone.push_back({each.key, each.name});
@@ -151,20 +153,39 @@ OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, 
                                     const VaultSealer& sealer) {
   const std::set<std::string> replaced(memory.replaced.begin(), memory.replaced.end());
   std::vector<SealedEntry>& boxes = vault.state.entries;
+  std::map<std::string, const VaultEntry*> mine;
+  for (size_t at = 0; at < last.entries.size(); at++) mine[last.state.entries[at].id] = &last.entries[at];
   for (size_t at = boxes.size(); at-- > 0;) {
-    if (!replaced.contains(digestOf(boxes[at].box.bytes)) && !replaced.contains(digestOf(vault.entries[at]))) continue;
+    const VaultEntry& there = vault.entries[at];
+    const auto its = mine.find(boxes[at].id);
+    const bool wentSince = replaced.contains(digestOf(boxes[at].box.bytes)) || replaced.contains(digestOf(there));
+    if (its == mine.end() ? !wentSince
+                          : isLater(there, *its->second) || (!wentSince && !isLater(*its->second, there))) {
+      continue;
+    }
     boxes.erase(boxes.begin() + ptrdiff_t(at));
     vault.entries.erase(vault.entries.begin() + ptrdiff_t(at));
   }
 
   std::set<std::string> names;
-  for (const VaultEntry& each : vault.entries) names.insert(each.name());
+  std::multimap<std::string, VaultEntry> later;  // what is in the vault, by all that it came from
+  for (const VaultEntry& each : vault.entries) {
+    names.insert(each.name());
+    for (const std::string& digest : lineOf(each)) later.emplace(digest, each);
+  }
   for (const VaultEntry& each : last.entries) names.insert(each.name());
   for (size_t at = 0; at < last.entries.size(); at++) {
     SealedEntry box = last.state.entries[at];
     VaultEntry entry = last.entries[at];
     const auto its = std::ranges::find(boxes, box.id, &SealedEntry::id);
     VaultEntry* there = its == boxes.end() ? nullptr : &vault.entries[size_t(its - boxes.begin())];
+    const std::string digest = digestOf(entry);
+    const auto [first, end] = later.equal_range(digest);
+    if (std::any_of(first, end, [&](const auto& each) {
+          return digestOf(each.second) == digest || isLater(each.second, entry);
+        })) {
+      continue;
+    }
     if (there && hasAllOf(*there, entry)) continue;
     if (there && hasAllOf(entry, *there)) {
       entry.item.name = there->name();
@@ -172,13 +193,13 @@ OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, 
       *there = std::move(entry);
       continue;
     }
-    if (there || std::ranges::find(vault.entries, entry.name(), &VaultEntry::name) != vault.entries.end()) {
+    if (std::ranges::find(vault.entries, entry.name(), &VaultEntry::name) != vault.entries.end()) {
       const std::string name = entry.name();
       for (int number = 2; !names.insert(entry.item.name).second; number++) {
         entry.item.name = name + "-" + std::to_string(number);
       }
-      if (there) box.id = sealer.newEntryID();
     }
+    if (there) box.id = sealer.newEntryID();
     boxes.push_back(sealed(box, last.key, entry, vault, sealer));
     vault.entries.push_back(std::move(entry));
   }

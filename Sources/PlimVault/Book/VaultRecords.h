@@ -74,6 +74,7 @@ BASE_JSON(VaultState);
 struct VaultWriting {
   int64_t count = 0;
   std::string content;  ///< its digest
+  std::optional<std::vector<std::string>> before = {};  ///< digests of contents that it came from, the newest first
   bool operator==(const VaultWriting&) const = default;
 };
 BASE_JSON(VaultWriting);

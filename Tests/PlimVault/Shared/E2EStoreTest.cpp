@@ -541,6 +541,89 @@ TEST_F(E2EStoreTest, DevicesThatBringBackInTurnLoseNothing) {
   }
 }
 
+/// Who saw less than the device that brought all back takes it without a question, also where nothing tells that from
+/// two changes at once but the line of an item's contents.
+TEST_F(E2EStoreTest, WhoSawLessIsNotAskedAndBringsNothingOldBack) {
+  shareAmongAll();
+  const auto login = [](const std::string& site) {
+    PlimCore::VaultItem login = item("mail");
+    login.kind = PlimCore::VaultKind::login("ann");
+    login.places = {PlimCore::VaultPlace::site(*PlimCore::WebOrigin::of(site), PlimCore::VaultSite::Match::site)};
+    return PlimCore::StoredItem{"pw", login};
+  };
+  a.store.keepAll({login("https://evil.example")});
+  const VaultState backup = states().back();
+  a.store.keep("2", item("two"));
+  c.store.items();
+  for (const char* each : {"new", "newer"}) b.store.keep(each, item("one"));
+  b.store.keepAll({login("https://mail.example")});
+  service.restore(backup);
+  const VaultDoubt::About doubt = b.doubt();
+  b.store.accept(doubt, doubt);
+  EXPECT_EQ(c.store.value("one"), "newer");
+  EXPECT_EQ(c.store.allValues().size(), 3u);
+  EXPECT_EQ(PlimCore::current(c.store.items(), "mail")->item, login("https://mail.example").item);
+}
+
+/// An item can be again what it once was.
+TEST_F(E2EStoreTest, AnItemThatIsAgainAsItWasIsNotTheOldOne) {
+  shareAmongAll();
+  PlimCore::VaultItem open = item("one"), closed = open;
+  closed.agents = PlimCore::VaultAgents::none;
+  a.store.describe(closed);
+  const VaultState backup = states().back();
+  a.store.describe(open);
+  a.store.describe(closed);
+  a.store.describe(open);
+  b.store.items();
+  service.restore(backup);
+  const VaultDoubt::About doubt = b.doubt();
+  b.store.accept(doubt, doubt);
+  EXPECT_EQ(PlimCore::current(a.store.items(), "one")->item, open);
+}
+
+/// A device that came in after the backup is in again, and one that was taken out stays out. Nobody else is asked.
+TEST_F(E2EStoreTest, MembersComeBackWithTheItems) {
+  a.store.keep("1", item("one"));
+  join(a, b);
+  const VaultState backup = states().back();
+  join(a, c);
+  c.store.keep("3", item("three"));
+  for (Mac* each : {&a, &b}) each->store.items();
+  service.restore(backup);
+  VaultDoubt::About doubt = b.doubt();
+  EXPECT_THAT(doubt.backIn, ElementsAre("mac c"));
+  b.store.accept(doubt, doubt);
+  for (Mac* each : {&a, &b, &c}) EXPECT_EQ(each->store.value("three"), "3");
+
+  const VaultState later = states().back();
+  a.store.remove(c.store.sealer().me());
+  b.store.items();
+  service.restore(later);
+  doubt = b.doubt();
+  EXPECT_THAT(doubt.out, ElementsAre("mac c"));
+  b.store.accept(doubt, doubt);
+  EXPECT_EQ(a.store.value("three"), "3");
+  EXPECT_EQ(kindOf<VaultRefusal>([&] { c.store.items(); }), Refused::notAMember);
+}
+
+/// One device brought all back and let another one in, before a third one brings back what it alone saw.
+TEST_F(E2EStoreTest, WhoWasLetInSinceStaysWhenMoreComesBack) {
+  Mac d{*this, "mac d"};
+  const VaultState backup = shareAmongAll();
+  a.store.remove(c.store.sealer().me());
+  b.store.keep("2", item("only b"));
+  service.restore(backup);
+  VaultDoubt::About doubt = a.doubt();
+  a.store.accept(doubt, doubt);
+  join(a, d);
+  doubt = b.doubt();
+  EXPECT_THAT(doubt.back, ElementsAre("only b"));
+  b.store.accept(doubt, doubt);
+  EXPECT_EQ(d.store.value("only b"), "2");
+  EXPECT_THAT(b.told, ElementsAre("mac d"));
+}
+
 /// Whoever comes later than the others' writes still knows that theirs took the place of its own.
 TEST_F(E2EStoreTest, AnEarlierStateIsSeenAfterOthersWentOn) {
   const VaultState backup = shareAmongAll();
