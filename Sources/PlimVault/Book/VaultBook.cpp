@@ -30,7 +30,7 @@ VaultState withItem(const OpenedVault& vault, const std::string& name, const Pli
   if (found == vault.entries.end()) throw PlimCore::SecretUnknown({PlimCore::SecretRef::Kind::named, name});
   VaultState next = vault.state;
   SealedEntry& entry = next.entries[size_t(found - vault.entries.begin())];
-  entry = sealed(entry, vault.key, {item, found->value, found->kept}, vault, sealer);
+  entry = sealed(entry, vault, {item, found->value, found->kept}, vault, sealer);
   return next;
 }
 
@@ -66,43 +66,51 @@ std::string digestOf(std::string_view bytes) { return Base::base64(System::sha25
 
 std::string digestOf(const VaultEntry& entry) {
   VaultEntry content = entry;
-  content.written.reset();
+  content.writings.reset();
   return digestOf(Base::toJSON(content, inBox).encoded());
 }
 
-std::vector<std::string> lineOf(const VaultEntry& entry) {
-  std::vector<std::string> line = {digestOf(entry)};
-  if (!entry.written) return line;
-  if (entry.written->content != line.front()) line.push_back(entry.written->content);  // an older build wrote since
-  if (const auto& before = entry.written->before) line.insert(line.end(), before->begin(), before->end());
+std::vector<VaultWriting> lineOf(const VaultEntry& entry) {
+  const std::string content = digestOf(entry);
+  std::vector<VaultWriting> line = entry.writings.value_or(std::vector<VaultWriting>());
+  if (line.empty() || line.front().content != content) line.insert(line.begin(), {{0, content}, {}});
   return line;
 }
 
 bool isLater(const VaultEntry& entry, const VaultEntry& than) {
-  const std::vector<std::string> line = lineOf(entry), other = lineOf(than);
+  const auto contentsOf = [](const VaultEntry& each) {
+    std::vector<std::string> contents;
+    for (const VaultWriting& writing : lineOf(each)) {
+      if (contents.empty() || contents.back() != writing.content) contents.push_back(writing.content);
+    }
+    return contents;
+  };
+  const std::vector<std::string> line = contentsOf(entry), other = contentsOf(than);
   // An item can be again what it once was: the rest of the line tells which one is meant.
   for (auto at = line.begin() + 1; at != line.end(); ++at) {
-    const size_t rest = size_t(line.end() - at), common = std::min(rest, other.size());
-    if (std::equal(at, at + ptrdiff_t(common), other.begin()) &&
-        (rest >= other.size() || line.size() >= longestLine)) {
+    const auto [its, others] = std::mismatch(at, line.end(), other.begin(), other.end());
+    if (others != other.begin() && (others == other.end() || others->empty() || (its != line.end() && its->empty()))) {
       return true;
     }
   }
   return false;
 }
 
-SealedEntry sealed(const SealedEntry& before, const VaultKey& key, VaultEntry entry, const OpenedVault& vault,
+SealedEntry sealed(const SealedEntry& before, const OpenedVault& from, VaultEntry entry, const OpenedVault& vault,
                    const VaultSealer& sealer) {
-  entry.written = {vault.state.version + 1, digestOf(entry)};
+  std::vector<VaultWriting>& line = entry.writings.emplace({VaultWriting{vault.state.version + 1, digestOf(entry)}});
   if (before.box.bytes.empty()) {
     return {before.id, vault.state.members.epoch, {sealer.seal(Base::toJSON(entry, inBox).encoded(), vault.key)}};
   }
-  const Base::JSON old = Base::JSON::parse(sealer.open(before.box.bytes, key));
+  const Base::JSON old = Base::JSON::parse(sealer.open(before.box.bytes, from.key));
   const auto known = Base::fromJSON<VaultEntry>(old, inBox);
-  std::vector<std::string> line = lineOf(known);
-  if (line.front() == entry.written->content) line.erase(line.begin());
-  if (line.size() >= longestLine) line.resize(longestLine - 1);
-  if (!line.empty()) entry.written->before = std::move(line);
+  for (const VaultWriting& each : lineOf(known)) {
+    line.push_back({&from == &vault ? each.count : 0, each.content});  // another vault counts otherwise
+  }
+  if (line.size() > longestLine) {
+    line.resize(longestLine);
+    line.back() = {};
+  }
   const Base::JSON next = Base::carryingOver(Base::toJSON(entry, inBox), Base::toJSON(known, inBox), old);
   return {before.id, vault.state.members.epoch, {sealer.seal(next.encoded(), vault.key)}};
 }
@@ -116,7 +124,7 @@ VaultState keep(const OpenedVault& vault, const std::vector<PlimCore::StoredItem
     const auto [place, isNew] = places.emplace(Base::nfc(each.item.name), next.entries.size());
     if (isNew) next.entries.push_back({.id = sealer.newEntryID()});
     SealedEntry& entry = next.entries[place->second];
-    entry = sealed(entry, vault.key, {each.item, each.value, at}, vault, sealer);
+    entry = sealed(entry, vault, {each.item, each.value, at}, vault, sealer);
   }
   return next;
 }

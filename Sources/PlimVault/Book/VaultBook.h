@@ -51,14 +51,14 @@ OpenedVault open(VaultState state, VaultKey key, const VaultSealer& sealer);
 std::string digestOf(std::string_view bytes);
 std::string digestOf(const VaultEntry& entry);
 
-/// Digests of what the entry holds and of what it came from, the newest first, as far as its box tells.
-std::vector<std::string> lineOf(const VaultEntry& entry);
+/// What the entry holds and what it came from, the newest first, as far as its box tells.
+std::vector<VaultWriting> lineOf(const VaultEntry& entry);
 /// Whether the entry came from the other one by changes.
 bool isLater(const VaultEntry& entry, const VaultEntry& than);
 
-/// The entry in the place of `before`, whose box `key` opens, as the next state of the vault has it. What a newer build
-/// noted there stays.
-SealedEntry sealed(const SealedEntry& before, const VaultKey& key, VaultEntry entry, const OpenedVault& vault,
+/// The entry in the place of `before`, as the next state of the vault has it. That one is of the same vault, or of what
+/// it was before the server went back. What a newer build noted there stays.
+SealedEntry sealed(const SealedEntry& before, const OpenedVault& from, VaultEntry entry, const OpenedVault& vault,
                    const VaultSealer& sealer);
 
 /// An item of the same name is replaced.

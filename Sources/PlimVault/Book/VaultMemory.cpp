@@ -54,8 +54,8 @@ bool hasAllOf(const VaultEntry& entry, const VaultEntry& other) {
          item.hold <= before.hold && item.plain <= before.plain;
 }
 
-/// Something is missing or another one, and the server counts no more writes than before, or has an entry that was
-/// written in the place of what this device saw.
+/// Something is missing or another one, and the server counts no more writes than before, or has an entry that came
+/// about in the place of what this device saw.
 bool isTurnedBack(const OpenedVault& vault, const VaultMemory& memory,
                   const std::map<std::string, VaultMemory::Entry>& now) {
   const auto isAsIn = [](const auto& all, const auto& each) {
@@ -66,13 +66,14 @@ bool isTurnedBack(const OpenedVault& vault, const VaultMemory& memory,
     return false;
   }
   if (vault.state.version <= *memory.version) return true;
+  // What each entry was when this device looked, as the entry tells it, is what the device saw then.
   for (size_t at = 0; at < vault.entries.size(); at++) {
-    const auto its = now.find(vault.state.entries[at].id);
-    const std::optional<VaultWriting>& written = vault.entries[at].written;
-    if (written && written->count <= *memory.version && written->content == its->second.plain &&
-        !isAsIn(memory.entries, *its)) {
-      return true;
-    }
+    const std::vector<VaultWriting> line = VaultBook::lineOf(vault.entries[at]);
+    const auto then =
+        std::ranges::find_if(line, [&](const VaultWriting& each) { return each.count <= *memory.version; });
+    if (then == line.end() || then->count == 0) continue;
+    const auto seen = memory.entries.find(vault.state.entries[at].id);
+    if (seen == memory.entries.end() || seen->second.plain != then->content) return true;
   }
   return false;
 }
@@ -171,7 +172,7 @@ OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, 
   std::multimap<std::string, VaultEntry> later;  // what is in the vault, by all that it came from
   for (const VaultEntry& each : vault.entries) {
     names.insert(each.name());
-    for (const std::string& digest : lineOf(each)) later.emplace(digest, each);
+    for (const VaultWriting& writing : lineOf(each)) later.emplace(writing.content, each);
   }
   for (const VaultEntry& each : last.entries) names.insert(each.name());
   for (size_t at = 0; at < last.entries.size(); at++) {
@@ -189,7 +190,7 @@ OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, 
     if (there && hasAllOf(*there, entry)) continue;
     if (there && hasAllOf(entry, *there)) {
       entry.item.name = there->name();
-      *its = sealed(box, last.key, entry, vault, sealer);
+      *its = sealed(box, last, entry, vault, sealer);
       *there = std::move(entry);
       continue;
     }
@@ -200,7 +201,7 @@ OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, 
       }
     }
     if (there) box.id = sealer.newEntryID();
-    boxes.push_back(sealed(box, last.key, entry, vault, sealer));
+    boxes.push_back(sealed(box, last, entry, vault, sealer));
     vault.entries.push_back(std::move(entry));
   }
   return vault;

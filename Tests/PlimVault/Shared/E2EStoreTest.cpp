@@ -638,6 +638,36 @@ TEST_F(E2EStoreTest, AnEarlierStateIsSeenAfterOthersWentOn) {
   EXPECT_EQ(c.store.allValues().size(), 5u);
 }
 
+/// The same where theirs has been written so often since that its last count tells nothing.
+TEST_F(E2EStoreTest, AnEarlierStateIsSeenByWhatAnItemCameFrom) {
+  const VaultState backup = shareAmongAll();
+  b.store.keep("b", item("one"));
+  service.restore(backup);
+  for (const char* each : {"x", "y", "z"}) a.store.keep(each, item("one"));
+  const VaultDoubt::About doubt = b.doubt();
+  b.store.accept(doubt, doubt);
+  EXPECT_EQ(a.store.allValues(), (std::map<std::string, std::string>{{"one", "z"}, {"one-2", "b"}}));
+}
+
+/// It leaves standing what newer ones noted on an item, which tells nothing of its own writes.
+TEST_F(E2EStoreTest, AnOlderBuildsWritesAreNoDoubt) {
+  shareAmongAll();
+  a.store.keep("2", item("one"));
+  c.store.items();
+  const OpenedVault vault = VaultBook::open(states().back(), {b.device->held->key.bytes}, b.store.sealer());
+  VaultState next = vault.state;
+  Base::JSON::Object box = *Base::toJSON(vault.entries.at(0), inBox).object();
+  box["value"] = "3";
+  next.entries.at(0).box = {b.store.sealer().seal(Base::JSON(box).encoded(), vault.key)};
+  ASSERT_EQ(HTTPVaultServer(policy, service)
+                .write(next, vault.state.version, vault.state.members.vault, b.store.sealer())
+                .kind,
+            VaultWrite::Kind::taken);
+  EXPECT_EQ(a.store.value("one"), "3");
+  b.store.keep("4", item("one"));
+  for (Mac* each : {&a, &c}) EXPECT_EQ(each->store.value("one"), "4");
+}
+
 /// One device has brought back that an item was removed; another one last saw it there.
 TEST_F(E2EStoreTest, WhatWasRemovedOnPurposeCanStayGone) {
   shareAmongAll();
