@@ -23,7 +23,9 @@ AgentDesktop::AgentDesktop(const Ground& ground, HostSecrets& secrets, PersonAns
           *desktop.windows, [](const Desktop::Window& each) { return isOurs(each.pid); },
           [this] { return desktop.session->locked(); })),
       reader({ground.policy, *desktop.accessibility, *desktop.windows, *desktop.apps, secrets.filter, logLine,
-              [&answers](pid_t process) { return answers.isAgents(process) && !System::isOpenedForPerson(process); }}),
+              [&answers, began = ground.wall.since1970()](pid_t process) {
+                return answers.isAgents(process) && !System::isOpenedForPerson(process, began);
+              }}),
       owner(*desktop.windows, *desktop.apps, *desktop.input),
       input(*desktop.input, ground.policy, &owner),
       keyboard({ground.policy, *desktop.windows, *desktop.apps, *desktop.input}),
