@@ -500,9 +500,9 @@ TEST_F(HostSinkTest, KeepsWordsInASheetAsTheyAreTyped) {
       <div role=gridcell tabindex=0 aria-label=C3>-</div></div></div><script>
       document.querySelectorAll('[tabindex]').forEach((cell, i, all) => cell.addEventListener('keydown', e => {
         let field = cell.querySelector('input');
-        if (e.key == 'Tab') {
+        if (e.key == 'Tab' || e.key == 'Enter') {
           e.preventDefault();
-          if (field) { document.title += ' ' + field.value; cell.textContent = field.value; }
+          if (field) { document.title += ' ' + cell.ariaLabel + field.value; cell.textContent = field.value; }
           all[i + 1].focus();
         } else if (!field && e.key.length == 1) {
           cell.innerHTML = '<input aria-label=Editor>';
@@ -519,8 +519,8 @@ TEST_F(HostSinkTest, KeepsWordsInASheetAsTheyAreTyped) {
   bringToFront(browser);
   const std::string first = id(browser, "AXCell", "A3");
   accessibility->setFocused(reader.live(first, AXReader::Place::any).element);
-  sink.perform({Action::Type{"Anna\tAn\t"}}, apps->ofPid(browser.pid())->id);
-  EXPECT_TRUE(eventually([&] { return activeTitle().starts_with("Kept Anna An"); })) << activeTitle();
+  sink.perform({Action::Type{"Anna\r\nAn\t"}}, apps->ofPid(browser.pid())->id);
+  EXPECT_TRUE(eventually([&] { return activeTitle().starts_with("Kept A3Anna B3An"); })) << activeTitle();
 }
 
 TEST_F(HostSinkTest, LetsAFieldTakeItsValueBeforeAButtonIsPressed) {
