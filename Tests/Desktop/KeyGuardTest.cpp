@@ -101,6 +101,7 @@ TEST_F(KeyGuardTest, WhatThisProgramTypesGoesIn) {
 
 TEST_F(KeyGuardTest, WhoGoesThereWritesThere) {
   person.key(alt, true);
+  EXPECT_TRUE(hasKeys(other, {alt})) << "before that the key behind it waits, and its manager would miss what follows";
   person.type({tab});  // the window manager's
   EXPECT_TRUE(X11::managerHasCaughtUp(other.x(), std::chrono::seconds(10)));
   person.key(alt, false);

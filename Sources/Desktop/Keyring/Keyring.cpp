@@ -56,7 +56,11 @@ using Owned = std::unique_ptr<T, Unref>;
 class Context {
  public:
   Context() { g_main_context_push_thread_default(context_.get()); }
-  ~Context() { g_main_context_pop_thread_default(context_.get()); }
+  ~Context() {
+    // What the bus's proxies leave is given back by what they still have to say here.
+    while (g_main_context_iteration(context_.get(), false)) continue;
+    g_main_context_pop_thread_default(context_.get());
+  }
   Context(const Context&) = delete;
   Context& operator=(const Context&) = delete;
 
