@@ -31,7 +31,7 @@ using testing::HasSubstr;
 namespace {
 
 struct HostSinkTest : TestDesktop {
-  std::unique_ptr<Desktop::Clipboard> clipboard = Desktop::makeClipboard();
+  std::unique_ptr<Desktop::Clipboard> clipboard = Desktop::makeClipboard(apps.get());
   InputPoster poster{*input, policy, &owner};
   KeyboardWatch keyboard{{policy, *windows, *apps, *input}};
   HostSink sink{{policy, filter, reader, poster, owner, *apps, *windows, *clipboard, keyboard}};
@@ -307,6 +307,11 @@ TEST_F(HostSinkTest, TellsNothingThatAProgramForPasswordsCopied) {
     const PlimMCP::Copied copied = CopiedText::read(reader, *clipboard);
     EXPECT_EQ(copied.isHidden, isForPasswords);
     EXPECT_EQ(copied.text.value_or(""), isForPasswords ? "" : "sommerregen");
+    const int64_t now = clipboard->changeCount();
+    TestApp history("sh", {"-c", "xclip -selection clipboard -o | xclip -selection clipboard -quiet"});
+    EXPECT_TRUE(eventually([&] { return clipboard->changeCount() > now; }));
+    safe.process().end(0);
+    EXPECT_EQ(CopiedText::read(reader, *clipboard).isHidden, isForPasswords) << "a clipboard history holds it";
     std::filesystem::remove(folder / "zenity.desktop");
   }
 }
