@@ -89,11 +89,14 @@ PlimMCP::PersonDesk::Pick cardOf(const std::string& command) {
           .value = start == shown ? std::nullopt : std::optional(shown)};
 }
 
-/// Whether the process runs in an agent's command, or in a terminal in which one has worked.
+/// Whether the process runs in an agent's command, or in a terminal in which one has worked. What this program starts
+/// is no terminal's, though it may run in one itself.
 bool isAgents(pid_t process, const PlimCore::SessionCore& core) {
   const std::set<int64_t> theirs = core.agentsTerminals();
+  const std::vector<pid_t> above = System::ancestorsOf(process);
+  const auto ownStart = process == getpid() ? above.begin() : std::ranges::find(above, getpid());
   return System::isInAgentShell(process) ||
-         std::ranges::any_of(System::ancestorsOf(process), [&](pid_t each) { return theirs.contains(each); });
+         std::any_of(above.begin(), ownStart, [&](pid_t each) { return theirs.contains(each); });
 }
 
 /// Whether an agent may have told the process what to do.
