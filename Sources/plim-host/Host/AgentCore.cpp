@@ -17,6 +17,7 @@
 #include "PlimHost/Shell/ShellRun.h"
 #include "PlimMCP/Runner/CoreRunner.h"
 #include "System/Processes/Programs.h"
+#include "System/Processes/Under.h"
 #include "plim-host/Host/AgentDesktop.h"
 #include "plim-host/Host/HostRecords.h"
 #include "plim-host/Host/HostReports.h"
@@ -89,14 +90,9 @@ PlimMCP::PersonDesk::Pick cardOf(const std::string& command) {
           .value = start == shown ? std::nullopt : std::optional(shown)};
 }
 
-/// Whether the process runs in an agent's command, or in a terminal in which one has worked. What this program starts
-/// is no terminal's, though it may run in one itself.
+/// Whether the process runs in an agent's command, or in a terminal in which one has worked.
 bool isAgents(pid_t process, const PlimCore::SessionCore& core) {
-  const std::set<int64_t> theirs = core.agentsTerminals();
-  const std::vector<pid_t> above = System::ancestorsOf(process);
-  const auto ownStart = process == getpid() ? above.begin() : std::ranges::find(above, getpid());
-  return System::isInAgentShell(process) ||
-         std::any_of(above.begin(), ownStart, [&](pid_t each) { return theirs.contains(each); });
+  return System::isInAgentShell(process) || System::isUnder(core.agentsTerminals(), process);
 }
 
 /// Whether an agent may have told the process what to do.
