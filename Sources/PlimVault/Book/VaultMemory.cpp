@@ -182,9 +182,8 @@ OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, 
     VaultEntry* there = its == boxes.end() ? nullptr : &vault.entries[size_t(its - boxes.begin())];
     const std::string digest = digestOf(entry);
     const auto [first, end] = later.equal_range(digest);
-    if (std::any_of(first, end, [&](const auto& each) {
-          return digestOf(each.second) == digest || isLater(each.second, entry);
-        })) {
+    if (std::any_of(first, end,
+                    [&](const auto& each) { return digestOf(each.second) == digest || isLater(each.second, entry); })) {
       continue;
     }
     if (there && hasAllOf(*there, entry)) continue;

@@ -48,8 +48,8 @@ struct VaultDoubt : PlimWords::SpokenError {
     std::vector<VaultMemory::Member> members;
     bool isKnown = false;  ///< this device still has the items as it saw them last, and brings them back
     // By their names, where it does.
-    std::vector<std::string> back;   ///< those that come back
-    std::vector<std::string> again;  ///< those that go again
+    std::vector<std::string> back;         ///< those that come back
+    std::vector<std::string> again;        ///< those that go again
     std::vector<std::string> backIn, out;  ///< members of whom the same is true
     bool operator==(const About&) const = default;
   };

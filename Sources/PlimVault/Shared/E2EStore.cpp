@@ -230,7 +230,7 @@ void E2EStore::accept(const VaultDoubt::About& read, const VaultDoubt::About& ab
     return letBack(now.held.vault, about.members);
   }
   const VaultMembers list = now.vault.state.members, seen = now.held.seen;
-  const VaultMemory memory = VaultBook::accepting(now.memory, now.vault, seen, now.isListDoubted);
+  VaultMemory memory = VaultBook::accepting(now.memory, now.vault, seen, now.isListDoubted);
   const VaultHeld held{list.vault, list, {now.vault.key.raw}};
   const VaultState shown = now.vault.state;
   const bool isSettled = now.last || !now.isListDoubted;
@@ -242,6 +242,7 @@ void E2EStore::accept(const VaultDoubt::About& read, const VaultDoubt::About& ab
   if (now.last && now.isListDoubted) {
     const VaultKey key{now.held.key.bytes};
     members = VaultBook::membersBack(now.vault, seen, key);
+    memory.gone = now.memory.gone;  // the person has read who goes
     // Whoever went since may know the earlier key, and nobody but those members this one.
     if (list.epoch < seen.epoch) now.vault = VaultBook::under(key, seen.epoch, std::move(now.vault), sealer());
   }
@@ -283,8 +284,8 @@ std::optional<VaultState> E2EStore::writeFor(std::vector<VaultMember> members, c
                                              OpenedVault vault, int64_t seen) {
   // Whoever the list lacks comes in alone: no device makes another list.
   const VaultMembers list = shown.members;
-  const auto back = std::ranges::stable_partition(
-      members, [&](const VaultMember& each) { return list.member(each.key) != nullptr; });
+  const auto back =
+      std::ranges::stable_partition(members, [&](const VaultMember& each) { return list.member(each.key) != nullptr; });
   const std::vector<VaultMember> missing(back.begin(), back.end());
   members.erase(back.begin(), back.end());
   std::optional<VaultState> next;

@@ -607,6 +607,23 @@ TEST_F(E2EStoreTest, MembersComeBackWithTheItems) {
   EXPECT_EQ(kindOf<VaultRefusal>([&] { c.store.items(); }), Refused::notAMember);
 }
 
+/// One device came in before the server went back, and another one after that.
+TEST_F(E2EStoreTest, WhoCameBeforeAndWhoCameAfterBothStay) {
+  Mac d{*this, "mac d"};
+  a.store.keep("1", item("one"));
+  join(a, b);
+  const VaultState backup = states().back();
+  join(a, c);
+  service.restore(backup);
+  join(b, d);
+  const VaultDoubt::About doubt = a.doubt();
+  EXPECT_THAT(doubt.backIn, ElementsAre("mac c"));
+  EXPECT_THAT(doubt.out, ElementsAre());
+  a.store.accept(doubt, doubt);
+  for (Mac* each : {&a, &b, &c, &d}) EXPECT_EQ(each->store.value("one"), "1");
+  EXPECT_THAT(a.told, ElementsAre("mac d"));
+}
+
 /// One device brought all back and let another one in, before a third one brings back what it alone saw.
 TEST_F(E2EStoreTest, WhoWasLetInSinceStaysWhenMoreComesBack) {
   Mac d{*this, "mac d"};
