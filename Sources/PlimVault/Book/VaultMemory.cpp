@@ -156,23 +156,23 @@ OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, 
   std::vector<SealedEntry>& boxes = vault.state.entries;
   std::map<std::string, const VaultEntry*> mine;
   for (size_t at = 0; at < last.entries.size(); at++) mine[last.state.entries[at].id] = &last.entries[at];
+  const auto isOld = [&](const SealedEntry& box, const VaultEntry& there) {
+    const bool wentSince = replaced.contains(digestOf(box.box.bytes)) || replaced.contains(digestOf(there));
+    const auto its = mine.find(box.id);
+    if (its == mine.end()) return wentSince;
+    return !isLater(there, *its->second) && (wentSince || isLater(*its->second, there));
+  };
   for (size_t at = boxes.size(); at-- > 0;) {
-    const VaultEntry& there = vault.entries[at];
-    const auto its = mine.find(boxes[at].id);
-    const bool wentSince = replaced.contains(digestOf(boxes[at].box.bytes)) || replaced.contains(digestOf(there));
-    if (its == mine.end() ? !wentSince
-                          : isLater(there, *its->second) || (!wentSince && !isLater(*its->second, there))) {
-      continue;
-    }
+    if (!isOld(boxes[at], vault.entries[at])) continue;
     boxes.erase(boxes.begin() + ptrdiff_t(at));
     vault.entries.erase(vault.entries.begin() + ptrdiff_t(at));
   }
 
   std::set<std::string> names;
-  std::multimap<std::string, VaultEntry> later;  // what is in the vault, by all that it came from
-  for (const VaultEntry& each : vault.entries) {
-    names.insert(each.name());
-    for (const VaultWriting& writing : lineOf(each)) later.emplace(writing.content, each);
+  std::multimap<std::string, size_t> later;  // entries of the vault by all that they came from
+  for (size_t at = 0; at < vault.entries.size(); at++) {
+    names.insert(vault.entries[at].name());
+    for (const VaultWriting& writing : lineOf(vault.entries[at])) later.emplace(writing.content, at);
   }
   for (const VaultEntry& each : last.entries) names.insert(each.name());
   for (size_t at = 0; at < last.entries.size(); at++) {
@@ -182,10 +182,11 @@ OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, 
     VaultEntry* there = its == boxes.end() ? nullptr : &vault.entries[size_t(its - boxes.begin())];
     const std::string digest = digestOf(entry);
     const auto [first, end] = later.equal_range(digest);
-    if (std::any_of(first, end,
-                    [&](const auto& each) { return digestOf(each.second) == digest || isLater(each.second, entry); })) {
-      continue;
-    }
+    const auto hasIt = [&](const auto& each) {
+      const VaultEntry& other = vault.entries[each.second];
+      return digestOf(other) == digest || isLater(other, entry);
+    };
+    if (std::any_of(first, end, hasIt)) continue;
     if (there && hasAllOf(*there, entry)) continue;
     if (there && hasAllOf(entry, *there)) {
       entry.item.name = there->name();
