@@ -544,8 +544,9 @@ std::optional<int64_t> lengthOfLastLine(std::string_view text) {
 
 /// Looks before each piece whether the person went elsewhere. What the application takes as text goes in at once as far
 /// as it can, the rest a few keys at a time. Return at the end is always the key: it sends, calculates or opens.
-void HostSink::typeInFront(const std::string& text, const KeyboardOwner::Aim& aim) {
+void HostSink::typeInFront(const std::string& given, const KeyboardOwner::Aim& aim) {
   const PlimCore::Policy& policy = services_.policy;
+  const std::string text = PlimCore::withLineFeeds(given);  // each line end is one key, wherever the text is divided
   // An open menu or list of choices takes the keys, whatever field the application calls focused.
   const auto showsMenu = [&] { return !services_.windows.openMenus().empty(); };
   if (!showsMenu()) {
@@ -655,7 +656,7 @@ void HostSink::typeKeys(const std::string& piece, Keyboard& keyboard, bool lines
   const bool mayLeave = edited > 0 || piece.find_first_of(linesStay ? "\t" : "\t\r\n") != std::string::npos;
   std::optional<std::string> mark = mayLeave ? caret(services_.reader) : std::nullopt;
   if (!keyboard.ready) keyboard.expected = caretPlace(services_.reader);
-  if (keyboard.expected) *keyboard.expected += std::ssize(Base::codePoints(PlimCore::withLineFeeds(piece)));
+  if (keyboard.expected) *keyboard.expected += std::ssize(Base::codePoints(piece));
   if (!keyboard.cells && (mayLeave || !keyboard.ready)) keyboard.cells = isInCell(services_.reader);
   std::string_view rest = piece;
   if (!keyboard.cells && edited > 0) {
