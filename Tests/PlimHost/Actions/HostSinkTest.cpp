@@ -1055,6 +1055,16 @@ TEST_F(OpenMenuTest, OfAnAgentClosesAtThePersonsFirstKey) {
   EXPECT_TRUE(eventually([&] { return !isOpen(); }));
 }
 
+TEST_F(OpenMenuTest, OfAnAgentClosesBeforeKeysThatAreSentForThePerson) {
+  openAsAgent();
+  Base::pause(Base::monotonicClock(), 0.3);
+  owner.makeWay();
+  EXPECT_FALSE(isOpen());
+  openAsPerson();
+  owner.makeWay();
+  EXPECT_TRUE(isOpen());
+}
+
 /// Where the person's next letters would choose.
 TEST_F(HostSinkTest, OpensNoMenuBehind) {
   TestApp editor("mousepad", {"--disable-server"}), other("gtk4-demo");
