@@ -71,6 +71,20 @@ constexpr uint8_t keyOfA = 38;  // the server's
 
 }  // namespace
 
+/// The server would repeat it for ever.
+TEST_F(InputTest, LetsGoOfWhatACrashedProcessHeld) {
+  constexpr uint8_t backspace = 22;
+  xcb_test_fake_input(window.x(), XCB_KEY_PRESS, backspace, XCB_CURRENT_TIME, XCB_NONE, 0, 0, 0);
+  EXPECT_EQ(whats(), std::vector<std::string>{"+22"});
+  PersonsDevices person;
+  person.key(keyOfA, true);
+  EXPECT_TRUE(input->move({1, 1}));
+  const std::vector<std::string> all = whats();
+  EXPECT_EQ(std::ranges::count(all, "-22"), 1);
+  EXPECT_EQ(std::ranges::count(all, "-" + std::to_string(keyOfA)), 0) << "the person holds it";
+  person.key(keyOfA, false);
+}
+
 TEST_F(InputTest, MovesAndPresses) {
   EXPECT_TRUE(input->allowed());
   EXPECT_TRUE(input->move({10.9, 20}));

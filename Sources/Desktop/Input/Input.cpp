@@ -19,6 +19,7 @@
 #include "Desktop/Input/OwnPresses.h"
 #include "Desktop/Keeper/KeyGuard.h"
 #include "Desktop/X11/Clients.h"
+#include "Desktop/X11/Devices.h"
 #include "Desktop/X11/Grab.h"
 #include "Desktop/X11/Pointer.h"
 
@@ -207,13 +208,25 @@ class XInput : public Input {
     return x && x->has(xcb_test_id) ? x : nullptr;
   }
 
-  /// The same for making them. Keys that a crashed process left lent are in order again.
+  /// Lets go of what a crashed process held: a key would repeat for ever.
+  static void letGo(X11::Connection& x) {
+    const X11::Devices devices(x);
+    for (const auto& [device, isForPrograms] : devices.all()) {
+      for (const X11::Devices::Down& each : isForPrograms ? devices.down(device) : std::vector<X11::Devices::Down>()) {
+        xcb_test_fake_input(x, each.isKey ? XCB_KEY_RELEASE : XCB_BUTTON_RELEASE, each.code, XCB_CURRENT_TIME, XCB_NONE,
+                            0, 0, 0);
+      }
+    }
+  }
+
+  /// The same for making them. Keys that a crashed process left lent or down are in order again.
   std::shared_ptr<X11::Connection> connection() HOLDING(monitor_) {
     auto x = server();
     if (!x) return nullptr;
     if (x != last_.lock()) {
       lent_.forget();
       lent_.tidy(*x);
+      letGo(*x);
       keys_ = Keys();
       last_ = x;
     }

@@ -27,21 +27,11 @@ constexpr auto longestHold = std::chrono::minutes(1);      // a remote desktop m
 constexpr double trembling = 4;                            // pixels
 
 /// Whether one of its keys or buttons is down that this program does not hold.
-bool holdsSomething(X11::Connection& x, Device device, bool forPrograms) {
-  const auto answer = X11_ASK(x, input_query_device_state, static_cast<uint8_t>(device));
-  if (!answer) return false;
-  for (auto i = xcb_input_query_device_state_classes_iterator(answer.get()); i.rem; xcb_input_input_state_next(&i)) {
-    const bool isKeys = i.data->class_id == XCB_INPUT_INPUT_CLASS_KEY;
-    if (!isKeys && i.data->class_id != XCB_INPUT_INPUT_CLASS_BUTTON) continue;
-    const OwnPresses::Kind kind = isKeys ? OwnPresses::Kind::key : OwnPresses::Kind::button;
-    // Both have their number first, and the bits after another byte.
-    const auto* state = static_cast<const uint8_t*>(xcb_input_input_state_data(i.data));
-    for (int code = 0; code < 256; code++) {
-      const bool isDown = state[2 + code / 8] >> (code % 8) & 1;
-      if (isDown && !(forPrograms && OwnPresses::holds(kind, static_cast<uint8_t>(code)))) return true;
-    }
-  }
-  return false;
+bool holdsSomething(const X11::Devices& devices, Device device, bool forPrograms) {
+  return std::ranges::any_of(devices.down(device), [&](const X11::Devices::Down& each) {
+    const OwnPresses::Kind kind = each.isKey ? OwnPresses::Kind::key : OwnPresses::Kind::button;
+    return !(forPrograms && OwnPresses::holds(kind, each.code));
+  });
 }
 
 /// What a key of the keyboard is for, with the modifiers that are held.
@@ -167,7 +157,7 @@ class Watch : public PersonInput {
     /// No event comes of a key that is held, however often it repeats.
     void lookAtHolds() {
       const auto holds = std::ranges::find_if(
-          devices_.all(), [&](const auto& each) { return holdsSomething(x_, each.first, each.second); });
+          devices_.all(), [&](const auto& each) { return holdsSomething(devices_, each.first, each.second); });
       const bool lasts = holds != devices_.all().end() && Clock::now() < touched_ + longestHold;
       nextHold_ = lasts ? Clock::now() + nextLook : Clock::time_point::max();
       if (lasts) call_({.kind = Kind::holds, .throughProgram = holds->second});

@@ -10,6 +10,22 @@ bool Devices::isForPrograms(Number device) {
   return all_[device];
 }
 
+std::vector<Devices::Down> Devices::down(Number device) const {
+  std::vector<Down> all;
+  const auto answer = X11_ASK(x_, input_query_device_state, static_cast<uint8_t>(device));
+  if (!answer) return all;
+  for (auto i = xcb_input_query_device_state_classes_iterator(answer.get()); i.rem; xcb_input_input_state_next(&i)) {
+    const bool isKey = i.data->class_id == XCB_INPUT_INPUT_CLASS_KEY;
+    if (!isKey && i.data->class_id != XCB_INPUT_INPUT_CLASS_BUTTON) continue;
+    // Both have their number first, and the bits after another byte.
+    const auto* state = static_cast<const uint8_t*>(xcb_input_input_state_data(i.data));
+    for (int code = 0; code < 256; code++) {
+      if (state[2 + code / 8] >> (code % 8) & 1) all.push_back({isKey, static_cast<uint8_t>(code)});
+    }
+  }
+  return all;
+}
+
 void Devices::read() {
   all_.clear();
   const auto answer = X11_ASK(x_, input_xi_query_device, XCB_INPUT_DEVICE_ALL);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <vector>
 
 #include "Desktop/X11/Connection.h"
 
@@ -17,6 +18,12 @@ class Devices {
   bool isForPrograms(Number device);
   /// Each with the answer to that.
   const std::map<Number, bool>& all() const { return all_; }
+  /// A key or button that is down on a device, by its number.
+  struct Down {
+    bool isKey = false;
+    uint8_t code = 0;
+  };
+  std::vector<Down> down(Number device) const;
   /// The keyboard that stands for all of them.
   Number keyboard() const { return keyboard_; }
 

@@ -116,7 +116,7 @@ TEST_F(StreamScreenTest, AKeyRepeatsNoLongerThanItsPhoneIsHeard) {
   std::string left;
   EXPECT_TRUE(eventually([&] {
     left = value(mail);
-    Base::pause(Base::monotonicClock(), 0.5);
+    Base::pause(Base::monotonicClock(), 1);  // longer than a key takes to begin to repeat
     return value(mail) == left;
   }));
   EXPECT_GT(left.size(), 200u);
