@@ -594,6 +594,24 @@ TEST_F(HostSinkTest, AnswersNoDialogWithAText) {
   EXPECT_EQ(value(text), "draft");
 }
 
+/// As office programs show their tip of the day over the first table that goes in.
+TEST_F(HostSinkTest, TypesNothingIntoADialogThatComesUpMeanwhile) {
+  TestApp editor("mousepad", {"--disable-server"});
+  bringToFront(editor);
+  const std::string text = id(editor, "AXTextArea"), title = activeTitle();
+  const uint32_t window = editor.window().number;
+  std::string long_;
+  for (int i = 0; i < 200; i++) long_ += "word\t";
+  const Base::Task closing("closing", [&] {
+    eventually([&] { return value(text).size() > 20; });
+    windows->close(window);
+  });
+  EXPECT_THAT(failure([&] { sink.perform({Action::Type{long_ + "\n"}}, editorID); }), HasSubstr("a dialog came up"));
+  EXPECT_NE(activeTitle(), title) << "the dialog still asks";
+  sink.perform({Action::Key{{"escape", {}}}}, editorID);
+  EXPECT_TRUE(long_.starts_with(value(text)));
+}
+
 TEST_F(HostSinkTest, FillsALongFormByWhatWasReadOnce) {
   std::string page = "data:text/html,<title>Form</title>";
   for (int i = 0; i < 15; i++)
