@@ -123,6 +123,16 @@ TEST_F(WindowsTest, KeepsAWindowInViewOverAFullScreenOneThatHasTheKeyboard) {
   EXPECT_EQ(windows->window(question.number())->belongsTo, 0u);
 }
 
+TEST_F(WindowsTest, BringsAWindowBackFromADialogThatItDoesNotWaitFor) {
+  PlainWindow letter({100, 100, 300, 200}, "letter"), search({200, 150, 300, 200}, "search");
+  search.setNumbers("WM_TRANSIENT_FOR", XCB_ATOM_WINDOW, {letter.number()});
+  for (int i = 0; i < 10; i++) {
+    ASSERT_EQ(windows->raise(search.number()), Code::ok);
+    ASSERT_EQ(windows->raise(letter.number()), Code::ok);
+    ASSERT_EQ(windows->active()->number, letter.number());
+  }
+}
+
 TEST_F(WindowsTest, TellsWhoGetsTheKeyboardOfAClosedWindow) {
   PlainWindow back({100, 100, 300, 200}, "back");
   for (int i = 0; i < 10; i++) {

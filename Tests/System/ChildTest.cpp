@@ -9,6 +9,7 @@
 
 #include "Base/Text/Text.h"
 #include "Fakes/Eventually.h"
+#include "System/Processes/Under.h"
 
 using namespace System;
 using testing::HasSubstr;
@@ -50,6 +51,17 @@ bool ended(pid_t pid) {
   Base::Descriptor handle(static_cast<int>(syscall(SYS_pidfd_open, pid, 0)));
   pollfd watched{handle.get(), POLLIN, 0};
   return !handle || poll(&watched, 1, 20000) == 1;
+}
+
+/// This program may run in a terminal as well.
+TEST(Child, IsKnownByWhoStartedIt) {
+  Watched shell("sleep 60 & echo ready $!; wait");
+  ASSERT_TRUE(shell.says("\n"));
+  const pid_t own = shell.child->pid(), theirs = told(shell.output);
+  EXPECT_TRUE(isUnder({own}, theirs));
+  EXPECT_FALSE(isUnder({getppid()}, theirs));
+  EXPECT_FALSE(isUnder({getppid()}, getpid()));
+  kill(theirs, SIGKILL);
 }
 
 TEST(Child, GivesStatusOutputAndErrors) {

@@ -43,4 +43,22 @@ std::vector<Path> startFilesSince(double since1970) {
   return changed;
 }
 
+bool haveOpenersChangedSince(double since1970) {
+  const Path config = PersonFolders::config(), data = PersonFolders::data();
+  const auto isChosen = [](const Path& file) {
+    return file.extension() == ".desktop" || file.filename().string().ends_with("mimeapps.list");
+  };
+  std::error_code none;
+  for (const auto& each : std::filesystem::directory_iterator(config, none)) {
+    if (isChosen(each.path()) && hasChangedSince(since1970, each.path())) return true;
+  }
+  for (const Path& folder : {data / "applications", data / "xfce4/helpers"}) {
+    constexpr auto all = std::filesystem::directory_options::follow_directory_symlink;
+    for (const auto& each : std::filesystem::recursive_directory_iterator(folder, all, none)) {
+      if (isChosen(each.path()) && hasChangedSince(since1970, each.path())) return true;
+    }
+  }
+  return hasChangedSince(since1970, config / "xfce4/helpers.rc") || hasChangedSince(since1970, config / "kdeglobals");
+}
+
 }  // namespace Base

@@ -9,6 +9,8 @@ namespace {
 
 class XClipboard : public Clipboard {
  public:
+  explicit XClipboard(Apps* apps) : apps_(apps) {}
+
   std::optional<std::string> text() override { return readClipboard(); }
 
   void setText(std::string text, With with) override {
@@ -41,12 +43,13 @@ class XClipboard : public Clipboard {
     holder_ = nullptr;
     if (!X11::shared()) return nullptr;  // which also keeps the tries apart
     if (std::shared_ptr<X11::Connection> connection = X11::Connection::open()) {
-      holder_ = std::make_unique<ClipboardHolder>(std::move(connection));
+      holder_ = std::make_unique<ClipboardHolder>(std::move(connection), apps_);
       before_++;  // something else may be there
     }
     return holder_.get();
   }
 
+  Apps* const apps_;
   Base::Monitor monitor_;
   std::unique_ptr<ClipboardHolder> holder_ GUARDED_BY(monitor_);
   int64_t before_ GUARDED_BY(monitor_) = 0;  // the count when the holder began
@@ -54,6 +57,6 @@ class XClipboard : public Clipboard {
 
 }  // namespace
 
-std::unique_ptr<Clipboard> makeClipboard() { return std::make_unique<XClipboard>(); }
+std::unique_ptr<Clipboard> makeClipboard(Apps* apps) { return std::make_unique<XClipboard>(apps); }
 
 }  // namespace Desktop

@@ -8,6 +8,8 @@
 
 namespace Desktop {
 
+class Apps;
+
 /// The plain text on the desktop's clipboard. Any thread.
 class Clipboard {
  public:
@@ -18,10 +20,12 @@ class Clipboard {
     std::function<bool(int32_t pid)> mayHave = {};  ///< the programs that get it; all where it is missing
   };
   /// When another program copied something, and which: 0 when nobody can tell. What a program without a window holds,
-  /// as a clipboard history does once the other has quit, counts as copied by the one before it.
+  /// as a clipboard history does once the other has quit, counts as copied by the one before it, unless it keeps
+  /// passwords itself.
   struct Copy {
     int32_t pid = 0;
-    double at = 0;  ///< on the monotonic clock
+    double at = 0;            ///< on the monotonic clock
+    bool isPassword = false;  ///< the program is one for passwords; it may have quit since
   };
   /// What is selected with the pointer is there to be pasted too, with the middle button.
   enum class Selection { copied, selected };
@@ -42,6 +46,7 @@ class Clipboard {
   virtual int64_t changeCount() = 0;
 };
 
-std::unique_ptr<Clipboard> makeClipboard();
+/// `apps` tells which programs are for passwords, and outlives it; without it none is.
+std::unique_ptr<Clipboard> makeClipboard(Apps* apps = nullptr);
 
 }  // namespace Desktop

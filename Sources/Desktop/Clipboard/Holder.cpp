@@ -6,6 +6,7 @@
 
 #include "Base/Text/Coding.h"
 #include "Base/Time/Clock.h"
+#include "Desktop/Apps/Apps.h"
 #include "Desktop/Clipboard/Reading.h"
 #include "Desktop/X11/Clients.h"
 #include "Desktop/X11/Properties.h"
@@ -21,8 +22,8 @@ constexpr size_t pieceSize = 200'000;
 
 ClipboardHolder::Text::~Text() { Base::wipe(bytes); }
 
-ClipboardHolder::ClipboardHolder(std::shared_ptr<X11::Connection> connection)
-    : x_(std::move(connection)), window_(xcb_generate_id(*x_)), clipboard_(x_->atom("CLIPBOARD")) {
+ClipboardHolder::ClipboardHolder(std::shared_ptr<X11::Connection> connection, Apps* apps)
+    : x_(std::move(connection)), apps_(apps), window_(xcb_generate_id(*x_)), clipboard_(x_->atom("CLIPBOARD")) {
   xcb_create_window(*x_, 0, window_, x_->root(), -1, -1, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT, 0,
                     nullptr);
   if (x_->has(xcb_xfixes_id)) {
@@ -74,14 +75,27 @@ std::optional<Clipboard::Copy> ClipboardHolder::lastCopy(Clipboard::Selection of
   return taken.by == XCB_NONE || taken.by == window_ ? std::nullopt : std::optional(taken.copy);
 }
 
+/// The thread alone writes down who copied; fields copy what is selected again with each letter more.
 void ClipboardHolder::noteTaken(xcb_atom_t selection, xcb_window_t owner) {
-  Clipboard::Copy copy{X11::processesOf(*x_, {owner}).front(), Base::monotonicClock().now()};
-  const std::vector<pid_t> shown = X11::processesOf(*x_, X11::managedWindows(*x_));
-  const bool isOurs = owner == window_, keeps = !isOurs && std::ranges::count(shown, copy.pid) == 0;
+  const Taken before = [&] {
+    Base::Monitor::Hold hold(monitor_);
+    return taken_[selection];
+  }();
+  Taken next{owner, {}};
+  if (owner != window_) {
+    next.copy = {X11::processesOf(*x_, {owner}).front(), Base::monotonicClock().now()};
+    next.copy.isPassword = owner == before.by ? before.copy.isPassword : isForPasswords(next.copy.pid);
+    const std::vector<pid_t> shown = X11::processesOf(*x_, X11::managedWindows(*x_));
+    const bool keeps = std::ranges::count(shown, next.copy.pid) == 0 && !next.copy.isPassword;
+    if (keeps && before.copy.pid != 0) next.copy = before.copy;
+  }
   Base::Monitor::Hold hold(monitor_);
-  Taken& taken = taken_[selection];
-  if (keeps && taken.copy.pid != 0) copy = taken.copy;
-  taken = {owner, isOurs ? Clipboard::Copy() : copy};
+  taken_[selection] = next;
+}
+
+bool ClipboardHolder::isForPasswords(int32_t pid) const {
+  const std::optional<App> app = apps_ && pid > 0 ? apps_->ofPid(pid) : std::nullopt;
+  return app && app->keepsPasswords;
 }
 
 void ClipboardHolder::hold(std::string text, Clipboard::With with) {

@@ -14,7 +14,7 @@ namespace Desktop {
 /// Holds texts for other programs and counts what is copied, on a thread and a connection of its own.
 class ClipboardHolder {
  public:
-  explicit ClipboardHolder(std::shared_ptr<X11::Connection> connection);
+  ClipboardHolder(std::shared_ptr<X11::Connection> connection, Apps* apps);
   ~ClipboardHolder();
 
   /// False once the server is gone.
@@ -44,6 +44,7 @@ class ClipboardHolder {
   void takeOver();
   void handle(const xcb_generic_event_t& event);
   void noteTaken(xcb_atom_t selection, xcb_window_t owner);
+  bool isForPasswords(int32_t pid) const;
   xcb_window_t ownerNow(xcb_atom_t selection) const;
   void catchUp();
   void answer(const xcb_selection_request_event_t& request);
@@ -53,6 +54,7 @@ class ClipboardHolder {
   void sendNext(const xcb_property_notify_event_t& taken);
 
   const std::shared_ptr<X11::Connection> x_;
+  Apps* const apps_;
   const xcb_window_t window_;
   const xcb_atom_t clipboard_;
   std::atomic<int64_t> copies_ = 0;

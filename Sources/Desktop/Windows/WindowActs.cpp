@@ -236,8 +236,14 @@ Code raiseWindow(uint32_t number) {
     X11::askManager(x, x.root(), "_NET_CURRENT_DESKTOP", {*desktop, XCB_CURRENT_TIME});
   }
   act.ask("_NET_ACTIVE_WINDOW", {fromPager, XCB_CURRENT_TIME, 0});
-  // A window that shows a dialog hands the keyboard on to it.
-  const Code code = act.await([&] { return belongsTo(x, X11::activeWindow(x).value_or(0), number); });
+  // A window that waits for a dialog hands the keyboard on to it, and with some managers to any other of its dialogs.
+  const auto holds = [&](bool any) {
+    const std::vector<Window> active = readWindows(x, {X11::activeWindow(x).value_or(0)});
+    if (active.empty()) return false;
+    return active[0].number == number || ((any || active[0].modal) && belongsTo(x, active[0].number, number));
+  };
+  Code code = act.await([&] { return holds(false); });
+  if (code == Code::noAnswer && holds(true)) code = Code::ok;
   if (code == Code::ok && wasHidden) act.rest();
   return code;
 }

@@ -96,7 +96,7 @@ std::set<int64_t> SessionCore::agentsTerminals() const {
   return terminals_;
 }
 
-std::optional<std::string> SessionCore::denial(const Request& request) {
+std::optional<Admission> SessionCore::refusal(const Request& request) {
   const Action& action = request.action;
   const Actor& by = request.by;
   if (!by.isAgent()) return std::nullopt;
@@ -109,8 +109,8 @@ std::optional<std::string> SessionCore::denial(const Request& request) {
   arbiter_.settings = fresh;
   Admission admission = arbiter_.admit(action, by, workplace, later);
   if (isTyped && !admission.as<Admission::Denied>()) admission = TerminalInput::admit(action, *by.door(), fresh.shell);
-  const auto* denied = admission.as<Admission::Denied>();
-  return denied ? std::optional(denied->reason) : std::nullopt;
+  const bool isRefused = admission.as<Admission::Denied>() || admission.as<Admission::BrowserRefused>();
+  return isRefused ? std::optional(std::move(admission)) : std::nullopt;
 }
 
 std::optional<SignInPlace> SessionCore::place(const Action& action, const std::optional<std::string>& inApp) {

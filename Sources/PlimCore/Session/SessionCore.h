@@ -105,7 +105,7 @@ class SessionCore {
   ShellMode shellMode(AgentDoor door) const { return ShellAccess::mode(door, settings().shell); }
   BrowserSettings browserSettings() const { return settings().browser; }
   /// Why nothing of the kind is done for the actor, whatever the person says; missing when they can be asked.
-  std::optional<std::string> denial(const Request& request);
+  std::optional<Admission> refusal(const Request& request);
   /// Where the action would land.
   std::optional<SignInPlace> place(const Action& action, const std::optional<std::string>& inApp);
 

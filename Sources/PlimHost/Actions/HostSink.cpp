@@ -544,8 +544,9 @@ std::optional<int64_t> lengthOfLastLine(std::string_view text) {
 
 /// Looks before each piece whether the person went elsewhere. What the application takes as text goes in at once as far
 /// as it can, the rest a few keys at a time. Return at the end is always the key: it sends, calculates or opens.
-void HostSink::typeInFront(const std::string& text, const KeyboardOwner::Aim& aim) {
+void HostSink::typeInFront(const std::string& given, const KeyboardOwner::Aim& aim) {
   const PlimCore::Policy& policy = services_.policy;
+  const std::string text = PlimCore::withLineFeeds(given);  // each line end is one key, wherever the text is divided
   // An open menu or list of choices takes the keys, whatever field the application calls focused.
   const auto showsMenu = [&] { return !services_.windows.openMenus().empty(); };
   if (!showsMenu()) {
@@ -678,7 +679,7 @@ void HostSink::typeKeys(const std::string& piece, Keyboard& keyboard, bool lines
   const bool mayLeave = edited > 0 || piece.find_first_of(linesStay ? "\t" : "\t\r\n") != std::string::npos;
   std::optional<std::string> mark = mayLeave ? caret(services_.reader) : std::nullopt;
   if (!keyboard.ready) keyboard.expected = caretPlace(services_.reader);
-  if (keyboard.expected) *keyboard.expected += std::ssize(Base::codePoints(PlimCore::withLineFeeds(piece)));
+  if (keyboard.expected) *keyboard.expected += std::ssize(Base::codePoints(piece));
   if (!keyboard.cells && (mayLeave || !keyboard.ready)) keyboard.cells = isInCell(services_.reader);
   std::string_view rest = piece;
   if (!keyboard.cells && edited > 0) {
@@ -739,7 +740,7 @@ void HostSink::copy(const std::string& text, const std::string& written) {
 bool HostSink::isHidden(Selection which) { return CopiedText::isHidden(services_.reader, services_.clipboard, which); }
 
 /// Of a text that an agent copied the clipboard tells who takes it, so only what is there to paste counts. Other texts
-/// may go with any button, but for a click into a field.
+/// may go with any button, but for a click into a field. Throws where the clipboard would give nothing.
 bool HostSink::pastesHidden(const Action& action) {
   const Action::Click* click = action.as<Action::Click>();
   const Action::Key* key = action.as<Action::Key>();
@@ -747,6 +748,14 @@ bool HostSink::pastesHidden(const Action& action) {
   const bool pastesSelected = (click && click->button == PlimCore::MouseButton::middle) || name == "insert";
   if (pastesSelected && isHidden(Selection::selected)) return true;
   if (!isHidden(Selection::copied)) return false;  // it costs less to know
+  const std::optional<Desktop::App> front =
+      name == "v" && services_.clipboard.note() ? services_.apps.front() : std::nullopt;
+  if (front && services_.reader.services().isAgents(front->pid.value_or(0))) {
+    throw ActionFailed(
+        "nothing was pasted: what is in the clipboard is hidden from you, and does not go into a program that a "
+        "command "
+        "started: quit that, and open it with open_app");
+  }
   return pastesSelected || name == "v" || !(services_.clipboard.note() || (click && isField(click->at)));
 }
 

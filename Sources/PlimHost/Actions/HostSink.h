@@ -108,7 +108,7 @@ class HostSink : public PlimCore::InputSink {
 
   struct Keyboard;
   void leaveMenus(const PlimCore::Action& action);
-  void typeInFront(const std::string& text, const KeyboardOwner::Aim& aim);
+  void typeInFront(const std::string& given, const KeyboardOwner::Aim& aim);
   std::optional<bool> answersDialog();
   void refuseButton(std::string_view text);
   void refuseDialog(int typed);

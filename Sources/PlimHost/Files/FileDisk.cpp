@@ -122,10 +122,6 @@ void FileDisk::checkShown(const std::string& address) const {
   if (auto file = PlimCore::FileShare::fileOf(address)) checkReached(fs::weakly_canonical(*file).string());
 }
 
-bool FileDisk::isClosed(const std::string& path) const {
-  return PlimCore::FileShare::keep(path, policy_, home_).has_value();
-}
-
 std::string FileDisk::readable(const std::string& path) const {
   std::string real = this->real(path);
   checkFile(real, path, policy_.fileLinkMaxBytes);

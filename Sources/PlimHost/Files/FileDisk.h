@@ -33,8 +33,6 @@ class FileDisk : public PlimMCP::FileShelf {
   /// Makes the folders from which and to which files move without asking. Problems go to the log.
   void makeShares(const std::function<void(const std::string&)>& log) const;
 
-  /// Whether agents never get what lies there, if anything does.
-  bool isClosed(const std::string& path) const;
   /// A file that may be read.
   std::string readable(const std::string& path) const;
   /// A file that is small enough for the vault.

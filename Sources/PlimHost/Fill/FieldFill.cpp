@@ -43,7 +43,8 @@ Phrase locked() { return phrase("금고가 잠겨 있어요. Face ID로 연 다�
 Phrase moved() { return phrase("그사이 포커스가 바뀌었어요. 넣을 칸을 다시 확인해 주세요"); }
 
 std::optional<Phrase> refusalOf(const FocusedField& field) {
-  if (field.isAgents) return phrase("에이전트가 실행한 프로그램이라 넣지 않아요. 그 프로그램이 값을 읽을 수 있어요");
+  if (field.isAgents)
+    return phrase("에이전트가 실행했을 수 있는 프로그램이라 넣지 않아요. 그 프로그램이 값을 읽을 수 있어요");
   return PlimCore::fillRefusal(field.role, field.subrole);
 }
 

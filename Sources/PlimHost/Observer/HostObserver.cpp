@@ -84,11 +84,9 @@ bool HostObserver::isRunning(const std::string& app) { return services_.apps.wit
 
 void HostObserver::checkDoable(const PlimCore::Action& action, const App& /*app*/) {
   const FileDisk disk(policy());
-  // What agents never get is refused later, so that nobody learns whether it is there.
   if (auto* keep = action.as<PlimCore::Action::KeepFile>()) {
-    if (!disk.isClosed(keep->path)) disk.keepable(keep->path);
+    disk.keepable(keep->path);
   } else if (auto* attach = action.as<PlimCore::Action::AttachFile>()) {
-    if (std::ranges::any_of(attach->paths, [&](const std::string& each) { return disk.isClosed(each); })) return;
     for (const std::string& each : attach->paths) disk.attachable(each);
   } else if (auto* answer = action.as<PlimCore::Action::AnswerPrompt>()) {
     promptFor(services_.reader, answer->button, answer->password.has_value());

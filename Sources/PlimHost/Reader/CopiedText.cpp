@@ -79,8 +79,7 @@ bool isHidden(AXReader& reader, Desktop::Clipboard& clipboard, Selection which) 
   const std::optional<Desktop::Clipboard::Copy> copy = clipboard.lastCopy(which);
   if (!copy) return false;
   // It copies passwords without showing them, and few say that the copy is a secret.
-  const std::optional<Desktop::App> app = reader.services().apps.ofPid(copy->pid);
-  if (app && app->keepsPasswords) return true;
+  if (copy->isPassword) return true;
   if (which == Selection::selected && selectsPartOfValue(reader, copy->pid)) return true;
   if (!reader.accessibility().concealed(copy->pid, copy->at)) return false;
   const std::optional<AXReader::OpenCopy> open = which == Selection::copied ? reader.openCopy() : std::nullopt;

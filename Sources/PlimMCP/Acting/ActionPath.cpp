@@ -99,7 +99,8 @@ void guardValue(CoreRunner& runner, const JSON::Object& arguments, Wanted& wante
 }
 
 /// Nobody is asked about something that cannot be done.
-void checkDoable(const CoreRunner& runner, Action& action, const std::optional<std::string>& app) {
+void checkDoable(CoreRunner& runner, const Caller& caller, Wanted& wanted) {
+  Action& action = wanted.action;
   if (auto* password = std::get_if<Action::MakePassword>(&action.value)) {
     if (password->length == 0) password->length = runner.policy.vaultMadeLength;
     if (auto why = action.unusable(runner.policy)) throw ArgumentError(*why);
@@ -110,7 +111,14 @@ void checkDoable(const CoreRunner& runner, Action& action, const std::optional<s
       !runner.observer->isRunning(quit->bundleID)) {
     throw ToolFailure("failed", "app " + quit->bundleID + " is not running");
   }
-  if (runner.observer) runner.observer->checkDoable(action, app);
+  try {
+    if (runner.observer) runner.observer->checkDoable(action, wanted.app);
+  } catch (const std::exception&) {
+    // Who may not do it is told that, and nothing of what is there.
+    const SessionCore::Request request{
+        .action = action, .by = actorOf(runner, caller, action), .app = wanted.workplace, .inApp = wanted.app};
+    if (!runner.core.refusal(request)) throw;
+  }
 }
 
 /// What the name stands for then must not be lost, whoever kept it while the person was asked.
@@ -131,7 +139,7 @@ Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {
   wanted.workplace = workplace(runner, wanted.action, wanted.app);
   wanted.summary = summaryOf(runner, call.arguments);
   guardValue(runner, call.arguments, wanted);
-  checkDoable(runner, wanted.action, wanted.app);
+  checkDoable(runner, call.caller, wanted);
   const bool replaces = call.arguments.isTrue("replace");
   checkVaultChange(runner, call.caller, wanted.action, replaces);
   if (!replaces) keepOnlyNew(wanted.action);

@@ -43,11 +43,13 @@ void declined(const Refusals& refusals) { throw ToolFailure("not_approved", refu
 
 PlimCore::SignInPlace placeOf(CoreRunner& runner, const Caller& caller, const PlimCore::Action& entering,
                               const std::string& app, const char* hint) {
-  const auto denied = runner.core.denial({.action = entering, .by = caller.actor(runner.door), .inApp = app});
-  if (denied) throw ToolFailure("denied", *denied);  // or the person would give something for nothing
+  const auto refused = runner.core.refusal({.action = entering, .by = caller.actor(runner.door), .inApp = app});
+  const auto* denied = refused ? refused->as<PlimCore::Admission::Denied>() : nullptr;
+  if (denied) throw ToolFailure("denied", denied->reason);  // or the person would give something for nothing
   if (const auto at = runner.core.place(entering, app)) return *at;
   // A tab that is gone says so, and how to open it again.
   if (PlimCore::PlimBrowser::names(app) && runner.observer) runner.observer->outline({.app = app});
+  if (PlimCore::PlimBrowser::names(app)) throw ToolFailure("no_place", hint);
   if (TrailApps::lasts(app)) {
     throw ToolFailure("no_place", std::string(hint) +
                                       ". If a command started that application, nothing of the person's goes into it: "

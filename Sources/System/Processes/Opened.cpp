@@ -1,10 +1,13 @@
 #include "System/Processes/Opened.h"
 
+#include <sys/stat.h>
+
 #include <algorithm>
 #include <cstdlib>
 #include <string>
 #include <vector>
 
+#include "Base/Files/Changed.h"
 #include "Base/Files/Files.h"
 #include "Base/Text/Text.h"
 #include "System/Processes/Programs.h"
@@ -22,12 +25,23 @@ std::vector<std::string> textsOf(pid_t process, const char* file) {
   return texts;
 }
 
-/// plim-shell as it opens an address or a file, and no application with words of its own.
+/// plim-shell as it opens addresses of the web. A file can be a program, or have one run it.
 bool opens(pid_t process) {
-  if (!programOf(process).filename().string().starts_with("plim-shell")) return false;
+  if (!runs(process, companion("plim-shell"))) return false;
   const std::vector<std::string> words = textsOf(process, "cmdline");
   if (words.size() < 4 || words[1] != "--open") return false;
-  return words[2] == "xdg-open" || (words[2] == "gio" && words[3] == "open");
+  const ptrdiff_t first = words[2] == "gio" && words[3] == "open" ? 4 : 3;
+  return std::all_of(words.begin() + first, words.end(), [](const std::string& each) {
+    return each.empty() || each.starts_with("https://") || each.starts_with("http://");
+  });
+}
+
+/// Whether it came with the system or its packages: some browsers lie in /opt.
+bool isSystems(const Base::Path& program) {
+  struct stat its {};
+  const std::string path = program.string();
+  return (path.starts_with("/usr/") || path.starts_with("/opt/")) && stat(path.c_str(), &its) == 0 && its.st_uid == 0 &&
+         (its.st_mode & (S_IWGRP | S_IWOTH)) == 0;
 }
 
 bool isToldAsWe(const std::vector<std::string>& environment, std::string_view name) {
@@ -39,9 +53,9 @@ bool isToldAsWe(const std::vector<std::string>& environment, std::string_view na
 
 }  // namespace
 
-bool isOpenedForPerson(pid_t process) {
-  if (!programOf(process).string().starts_with("/usr/") || !std::ranges::any_of(ancestorsOf(process), opens))
-    return false;
+bool isOpenedForPerson(pid_t process, double since1970) {
+  const bool isOpened = isSystems(programOf(process)) && std::ranges::any_of(ancestorsOf(process), opens);
+  if (!isOpened || Base::haveOpenersChangedSince(since1970)) return false;
   const std::vector<std::string> environment = textsOf(process, "environ");
   return !environment.empty() &&
          std::ranges::all_of(telling, [&](std::string_view name) { return isToldAsWe(environment, name); });

@@ -111,14 +111,18 @@ struct Try {
       return Result::noItem;
     }
     Base::pause(Base::monotonicClock(), policy.unlockFieldWait);
-    if (session.locked() && session.isAway()) return comeBack(typing->as<Action::Type>()->text);
+    const std::string& password = typing->as<Action::Type>()->text;
+    if (session.locked() && session.isAway()) return comeBack(password);
+    // Any program of the screen can look like a locker, and read what is typed for another.
+    if (session.locked() && isOverheard()) {
+      return comeBack(password) == Result::unlocked ? Result::unlocked : Result::overheard;
+    }
     // The password goes to the lock screen alone, never to whatever is in front behind it.
     try {
       for (const Action& each : {*typing, Action{Action::Key{{.key = "return"}}}}) {
         if (!session.locked()) return Result::unlocked;
         if (!session.isKeyboardTaken()) return Result::notTyped;
-        // Any program of the screen can look like a locker, and read what is typed for another.
-        if (std::ranges::any_of(session.programs(), isAgents)) return Result::overheard;
+        if (isOverheard()) return Result::overheard;
         input.perform(each);
       }
     } catch (const std::exception&) {
@@ -127,7 +131,9 @@ struct Try {
     return outcome();
   }
 
-  /// No key reaches the lock, so the machine itself is asked whether the password is right.
+  bool isOverheard() const { return std::ranges::any_of(session.programs(), isAgents); }
+
+  /// No key may go to the lock, so the machine itself is asked whether the password is right.
   Result comeBack(const std::string& password) const {
     try {
       const System::OwnerCheck check;

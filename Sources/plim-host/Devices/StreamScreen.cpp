@@ -6,6 +6,7 @@
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
+#include "Base/Threads/Within.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Session/SessionCore.h"
@@ -181,22 +182,31 @@ bool StreamScreen::reaches(const PlimProtocol::PointerEvent& event) {
 
 bool StreamScreen::reaches(const std::optional<Desktop::Point>& at) {
   const uint32_t shown = picture_.window();
-  const bool isThere = shown && (isInFront(shown, at) || keyboard_.goTo(shown));
-  if (!isThere && !at) keyboard_.comeHome();
-  if (!isThere && shown && at) {
-    logLine(fmt::format("a press left out: window {} is shown, and does not come to the front", shown));
-    return false;
-  }
-  return !meetsHidden(at);
+  // What an agent opened gives the keyboard back first: it may be a dialog of the shown window.
+  if (!at && (!shown || !isActive(shown))) keyboard_.comeHome();
+  // Managers tell of the new order a moment after the window has the keyboard.
+  constexpr double order = 0.2;
+  const auto isThere = [&] { return isInFront(shown, at); };
+  if (!shown || isThere() || (keyboard_.goTo(shown) && Base::within(order, 0.005, isThere))) return !meetsHidden(at);
+  logLine(fmt::format("input left out: window {} is shown, and does not come to the front", shown));
+  return false;
 }
 
+bool StreamScreen::isActive(uint32_t window) const {
+  const std::optional<Desktop::Window> active = desktop_.windows->active();
+  return active && active->number == window;
+}
+
+/// The picture shows the window alone. What it opens for a press there, as a menu, still belongs to that press.
 bool StreamScreen::isInFront(uint32_t shown, const std::optional<Desktop::Point>& at) const {
   Desktop::Windows& windows = *desktop_.windows;
   const std::optional<Desktop::Window> front = target(at), its = windows.window(shown);
   if (!front || !its) return false;
   // One that was just minimised may still count as active.
   if (front->number == shown) return !front->minimised && (at || keyboard_.isPersons(shown));
-  if (front->menu || front->layer > 0 || front->blocks(*its)) return true;
+  if (front->pid == its->pid && (front->menu || front->layer > 0)) return true;
+  if (at) return false;
+  if (front->blocks(*its)) return true;
   std::optional<Desktop::Window> above = front;
   while (above && above->belongsTo && above->belongsTo != shown) above = windows.window(above->belongsTo);
   return above && above->belongsTo == shown;

@@ -65,6 +65,7 @@ class StreamScreen final : public DeviceScreen {
   /// where it would go elsewhere.
   bool reaches(const std::optional<Desktop::Point>& at);
   bool reaches(const PlimProtocol::PointerEvent& event);
+  bool isActive(uint32_t window) const;
   bool isInFront(uint32_t shown, const std::optional<Desktop::Point>& at) const;
   /// What gets input there.
   std::optional<Desktop::Window> target(const std::optional<Desktop::Point>& at) const;

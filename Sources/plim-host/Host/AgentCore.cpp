@@ -17,6 +17,7 @@
 #include "PlimHost/Shell/ShellRun.h"
 #include "PlimMCP/Runner/CoreRunner.h"
 #include "System/Processes/Programs.h"
+#include "System/Processes/Under.h"
 #include "plim-host/Host/AgentDesktop.h"
 #include "plim-host/Host/HostRecords.h"
 #include "plim-host/Host/HostReports.h"
@@ -91,9 +92,7 @@ PlimMCP::PersonDesk::Pick cardOf(const std::string& command) {
 
 /// Whether the process runs in an agent's command, or in a terminal in which one has worked.
 bool isAgents(pid_t process, const PlimCore::SessionCore& core) {
-  const std::set<int64_t> theirs = core.agentsTerminals();
-  return System::isInAgentShell(process) ||
-         std::ranges::any_of(System::ancestorsOf(process), [&](pid_t each) { return theirs.contains(each); });
+  return System::isInAgentShell(process) || System::isUnder(core.agentsTerminals(), process);
 }
 
 /// Whether an agent may have told the process what to do.

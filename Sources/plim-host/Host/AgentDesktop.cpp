@@ -23,7 +23,9 @@ AgentDesktop::AgentDesktop(const Ground& ground, HostSecrets& secrets, PersonAns
           *desktop.windows, [](const Desktop::Window& each) { return isOurs(each.pid); },
           [this] { return desktop.session->locked(); })),
       reader({ground.policy, *desktop.accessibility, *desktop.windows, *desktop.apps, secrets.filter, logLine,
-              [&answers](pid_t process) { return answers.isAgents(process) && !System::isOpenedForPerson(process); }}),
+              [&answers, began = ground.wall.since1970()](pid_t process) {
+                return answers.isAgents(process) && !System::isOpenedForPerson(process, began);
+              }}),
       owner(*desktop.windows, *desktop.apps, *desktop.input),
       input(*desktop.input, ground.policy, &owner),
       keyboard({ground.policy, *desktop.windows, *desktop.apps, *desktop.input}),
@@ -38,6 +40,7 @@ AgentDesktop::AgentDesktop(const Ground& ground, HostSecrets& secrets, PersonAns
         secrets.vault.lockWith(*desktop.session);
         // Programs that start after this show themselves to the host; keys that a crash left changed are put back.
         desktop.accessibility->trusted();
+        desktop.clipboard->changeCount();  // from now on it knows who copied what
         if (desktop.input->allowed() && capture->allowed()) return;
         fmt::print("Agents cannot see or work this desktop. {}\n", say(screenAdvice(), PlimWords::Lang::en));
       }) {}

@@ -27,7 +27,7 @@ HostDesktop::HostDesktop(const PlimCore::Policy& policy)
           *windows, [this] { return session->locked(); }, isLentBrowser)),
       accessibility(Desktop::makeAccessibility(policy.agentAXTimeout, *windows)),
       input(std::make_unique<SeeThroughInput>(Desktop::makeInput(), *windows, timer, HiddenWindows::holds)),
-      clipboard(Desktop::makeClipboard()),
+      clipboard(Desktop::makeClipboard(apps.get())),
       capture(Desktop::makeCapture(*windows, HiddenWindows::holds, [this] { return session->locked(); })),
       text(Desktop::makeTextReader(timer)) {}
 

@@ -31,7 +31,7 @@ using testing::HasSubstr;
 namespace {
 
 struct HostSinkTest : TestDesktop {
-  std::unique_ptr<Desktop::Clipboard> clipboard = Desktop::makeClipboard();
+  std::unique_ptr<Desktop::Clipboard> clipboard = Desktop::makeClipboard(apps.get());
   InputPoster poster{*input, policy, &owner};
   KeyboardWatch keyboard{{policy, *windows, *apps, *input}};
   HostSink sink{{policy, filter, reader, poster, owner, *apps, *windows, *clipboard, keyboard}};
@@ -138,6 +138,15 @@ TEST_F(HiddenPIN, StaysInTheFieldWhereItWasPasted) {
   EXPECT_THROW(its.startShell("xclip -o", {}), PlimCore::AgentError);
   const std::string got = its.startShell("x=xcl; ${x}ip -o -selection clipboard", {})->output(20).stdout_;
   EXPECT_EQ(got.find("482913"), std::string::npos) << "whatever a command calls its program: " << got;
+
+  AXReader::Services services = reader.services();
+  services.isAgents = [](pid_t) { return true; };
+  AXReader theirs(services);
+  HostSink intoTheirs{{policy, secrets, theirs, poster, owner, *apps, *windows, *clipboard, keyboard}};
+  EXPECT_THAT(failure([&] {
+                intoTheirs.pastesHidden({Action::Key{{"v", {"cmd"}}}});
+              }),
+              HasSubstr("nothing was pasted"));
 
   press("v");
   EXPECT_TRUE(eventually([&] { return length(text) == 6; }));
@@ -307,6 +316,11 @@ TEST_F(HostSinkTest, TellsNothingThatAProgramForPasswordsCopied) {
     const PlimMCP::Copied copied = CopiedText::read(reader, *clipboard);
     EXPECT_EQ(copied.isHidden, isForPasswords);
     EXPECT_EQ(copied.text.value_or(""), isForPasswords ? "" : "sommerregen");
+    const int64_t now = clipboard->changeCount();
+    TestApp history("sh", {"-c", "xclip -selection clipboard -o | xclip -selection clipboard -quiet"});
+    EXPECT_TRUE(eventually([&] { return clipboard->changeCount() > now; }));
+    safe.process().end(0);
+    EXPECT_EQ(CopiedText::read(reader, *clipboard).isHidden, isForPasswords) << "a clipboard history holds it";
     std::filesystem::remove(folder / "zenity.desktop");
   }
 }
@@ -500,9 +514,9 @@ TEST_F(HostSinkTest, KeepsWordsInASheetAsTheyAreTyped) {
       <div role=gridcell tabindex=0 aria-label=C3>-</div></div></div><script>
       document.querySelectorAll('[tabindex]').forEach((cell, i, all) => cell.addEventListener('keydown', e => {
         let field = cell.querySelector('input');
-        if (e.key == 'Tab') {
+        if (e.key == 'Tab' || e.key == 'Enter') {
           e.preventDefault();
-          if (field) { document.title += ' ' + field.value; cell.textContent = field.value; }
+          if (field) { document.title += ' ' + cell.ariaLabel + field.value; cell.textContent = field.value; }
           all[i + 1].focus();
         } else if (!field && e.key.length == 1) {
           cell.innerHTML = '<input aria-label=Editor>';
@@ -519,8 +533,8 @@ TEST_F(HostSinkTest, KeepsWordsInASheetAsTheyAreTyped) {
   bringToFront(browser);
   const std::string first = id(browser, "AXCell", "A3");
   accessibility->setFocused(reader.live(first, AXReader::Place::any).element);
-  sink.perform({Action::Type{"Anna\tAn\t"}}, apps->ofPid(browser.pid())->id);
-  EXPECT_TRUE(eventually([&] { return activeTitle().starts_with("Kept Anna An"); })) << activeTitle();
+  sink.perform({Action::Type{"Anna\r\nAn\t"}}, apps->ofPid(browser.pid())->id);
+  EXPECT_TRUE(eventually([&] { return activeTitle().starts_with("Kept A3Anna B3An"); })) << activeTitle();
 }
 
 TEST_F(HostSinkTest, LetsAFieldTakeItsValueBeforeAButtonIsPressed) {

@@ -106,7 +106,7 @@ TEST_F(HostObserverTest, TellsWhatAFieldIsThoughAgentsNoLongerReadIt) {
   EXPECT_EQ(concealed(fields, "AXTextField", "Name"), (FocusedInput{FieldFocus::text, 11}));
 }
 
-/// The person is asked only about what a yes lets happen; whether a closed place holds a file is not told.
+/// The person is asked only about what a yes lets happen.
 TEST_F(HostObserverTest, TellsWhatNoYesCouldMakeHappen) {
   using PlimCore::Action;
   const Base::Path home = Base::homeFolder();
@@ -115,7 +115,6 @@ TEST_F(HostObserverTest, TellsWhatNoYesCouldMakeHappen) {
   EXPECT_EQ(why({Action::KeepFile{"~/gone.txt", "key", false, {}}}), "~/gone.txt is not there");
   EXPECT_EQ(why({Action::KeepFile{"~/key.txt", "key", false, {}}}), "");
   EXPECT_EQ(why({Action::AttachFile{{"~/key.txt", "~/gone.txt"}, {}}}), "~/gone.txt is not there");
-  EXPECT_EQ(why({Action::AttachFile{{"~/gone.txt", "~/.ssh/id_rsa"}, {}}}), "");
   EXPECT_EQ(why({Action::AnswerPrompt{"OK", {}}}), "no prompt only the person answers is open");
   EXPECT_EQ(why({Action::Shell{"xdg-open a.txt"}}), "");
   CopiedText::put(reader, *clipboard, "482913", "{{vault:pin}}", [](int32_t) {});

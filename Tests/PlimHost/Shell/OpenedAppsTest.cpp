@@ -2,6 +2,7 @@
 #include <signal.h>
 
 #include "Base/Text/Text.h"
+#include "Base/Time/Clock.h"
 #include "Fakes/Eventually.h"
 #include "System/Processes/CommandTree.h"
 #include "System/Processes/Opened.h"
@@ -44,21 +45,36 @@ TEST(OpenedApps, OutliveTheCommandThatOpenedThem) {
 
 /// Without a desktop to start it, the system's program waits until the application has ended.
 TEST(OpenedApps, KeepNoCommandWaitingAndAreThePersons) {
-  Base::makeFolders(Base::homeFolder() / ".config");
-  Base::writeFile(Base::homeFolder() / ".config/mimeapps.list",
-                  "[Default Applications]\ntext/plain=org.xfce.mousepad.desktop\n");
-  const std::string openers = System::companion("plim-shell").replace_filename("openers");
-  for (const std::string told : {"", "XDG_DATA_HOME=/tmp"}) {
-    const std::string document = Base::homeFolder() / (told.empty() ? "opened.txt" : "told.txt");
-    Base::writeFile(document, "text");
+  const Base::Path config = Base::homeFolder() / ".config", entries = Base::homeFolder() / ".local/share/applications";
+  Base::makeFolders(config);
+  Base::makeFolders(entries);
+  Base::writeFile(config / "mimeapps.list",
+                  "[Default Applications]\ntext/plain=org.xfce.mousepad.desktop\n"
+                  "x-scheme-handler/http=org.xfce.mousepad.desktop\n");
+  const double before = Base::systemWallClock().since1970();
+  const std::string openers = System::companion("plim-shell").replace_filename("openers"), site = "http://127.0.0.1:9/";
+  const Base::Path file = Base::homeFolder() / "opened.txt";
+  Base::writeFile(file, "text");
+
+  struct Case {
+    std::string words, opened;
+    bool isPersons;
+  };
+  const Case cases[] = {{"", site + "1", true},
+                        {"XDG_DATA_HOME=/tmp ", site + "2", false},  // an agent may have set it up there
+                        {"", file, false}};                          // which can be a program
+  for (const Case& each : cases) {
     const System::CommandTree tree(
-        {.program = "/bin/sh", .arguments = {"-c", told + " " + openers + "/xdg-open " + document}}, 1);
+        {.program = "/bin/sh", .arguments = {"-c", each.words + openers + "/xdg-open " + each.opened}}, 1);
     ASSERT_TRUE(eventually([&] { return tree.exit().has_value(); }));
     EXPECT_TRUE(tree.exit()->good());
-    ASSERT_TRUE(eventually([&] { return editorsOf(document).size() == 1; }));  // it may begin after the command's end
-    const pid_t editor = editorsOf(document)[0];
+    ASSERT_TRUE(eventually([&] { return editorsOf(each.opened).size() == 1; }));  // perhaps after the command's end
+    const pid_t editor = editorsOf(each.opened)[0];
     EXPECT_TRUE(System::isInAgentShell(editor));
-    EXPECT_EQ(System::isOpenedForPerson(editor), told.empty()) << "an agent may have set it up there";
+    EXPECT_EQ(System::isOpenedForPerson(editor, before), each.isPersons) << each.words << each.opened;
+    Base::writeFile(entries / "other.desktop", "[Desktop Entry]\nExec=mousepad --another-way\n");
+    EXPECT_FALSE(System::isOpenedForPerson(editor, before)) << "an agent may have chosen the program";
+    Base::removeFile(entries / "other.desktop");
     kill(editor, SIGKILL);
   }
 }

@@ -123,6 +123,11 @@ TEST_F(ActionPathTest, WordsEachRefusal) {
 TEST_F(ActionPathTest, AsksNobodyAboutWhatCannotBeDone) {
   fake.observer.hindrance = "no prompt is open";
   EXPECT_EQ(fake.say("answer_prompt", R"({"button":"OK"})"), "failed: no prompt is open");
+  const std::string closed = R"({"paths":["~/.ssh/id_rsa"]})", open = R"({"paths":["~/a.txt"]})";
+  EXPECT_TRUE(fake.say("attach_file", closed).starts_with("denied: ")) << "nobody learns whether it is there";
+  EXPECT_EQ(fake.say("attach_file", open), "failed: no prompt is open");
+  fake.session.core.stopAgents(true);
+  EXPECT_TRUE(fake.say("attach_file", open).starts_with("denied: "));
   EXPECT_EQ(fake.session.person.cards, 0);
 }
 

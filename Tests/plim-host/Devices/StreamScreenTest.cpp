@@ -174,6 +174,33 @@ TEST_F(StreamScreenTest, WhatIsDoneInAWindowGoesThere) {
   EXPECT_TRUE(eventually([&] { return value(mail) == "secreta"; })) << value(mail) << host.log();
 }
 
+/// Nothing brings the shown window in front of these.
+TEST_F(StreamScreenTest, APressForAWindowPressesNothingAboveIt) {
+  TestApp app = TestApp::own("QtFields");
+  host.meet(phone);
+  phone.sendJSON(MessageKind::selectSource, StreamSource{.window = app.window().number});
+  list([&](const WindowList& list) { return list.active->window == app.window().number; });
+  const std::string mail = id(app, "AXTextField", "mail address");
+  const Desktop::Point place = reader.properties(mail)->frame->center();
+  const Desktop::Rectangle over{place.x - 50, place.y - 50, 100, 100};
+  const auto taps = [&](const PlainWindow& window) {
+    const std::shared_ptr<Desktop::X11::Connection> x = Desktop::X11::Connection::open();
+    const uint32_t presses = XCB_EVENT_MASK_BUTTON_PRESS;
+    xcb_change_window_attributes(*x, window.number(), XCB_CW_EVENT_MASK, &presses);
+    x->synchronise();
+    tap(place, app.window().frame);
+    host.logged("input left out");
+    return x->waitForEvent(std::chrono::steady_clock::now() + std::chrono::milliseconds(300));
+  };
+  {
+    const PlainWindow notice(over, "notice", true);
+    EXPECT_FALSE(taps(notice));
+  }
+  const PlainWindow film(over, "film");
+  ASSERT_EQ(windows->keepInView(film.number(), true), Desktop::Code::ok);
+  EXPECT_FALSE(taps(film));
+}
+
 struct AgentScreenTest : StreamScreenTest {
   AgentScreenTest() : StreamScreenTest(true) {}
 };
