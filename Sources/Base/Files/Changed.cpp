@@ -54,9 +54,12 @@ bool haveOpenersChangedSince(double since1970) {
   }
   for (const Path& folder : {data / "applications", data / "xfce4/helpers"}) {
     constexpr auto all = std::filesystem::directory_options::follow_directory_symlink;
-    for (const auto& each : std::filesystem::recursive_directory_iterator(folder, all, none)) {
-      if (isChosen(each.path()) && hasChangedSince(since1970, each.path())) return true;
+    std::error_code problem;
+    for (std::filesystem::recursive_directory_iterator each(folder, all, none), end; each != end;) {
+      if (isChosen(each->path()) && hasChangedSince(since1970, each->path())) return true;
+      each.increment(problem);
     }
+    if (problem) return true;  // some could not be looked at
   }
   return hasChangedSince(since1970, config / "xfce4/helpers.rc") || hasChangedSince(since1970, config / "kdeglobals");
 }

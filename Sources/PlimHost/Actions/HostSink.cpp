@@ -147,10 +147,9 @@ struct HostSink::Keyboard {
     poster.type(piece);
   }
 
-  /// Takes away what the sheet has put behind a word.
-  void endWord() {
-    const bool isWord = !cell.starts_with('=') && std::ranges::any_of(Base::codePoints(cell), Base::isLetter);
-    if (completes && isWord) poster.press({"forwarddelete", {}});
+  /// Takes away what the sheet has put behind a text, be it a number: under "12 b" it makes that of "12".
+  void endCell() {
+    if (completes && !cell.empty() && !cell.starts_with('=')) poster.press({"forwarddelete", {}});
     cell.clear();
   }
 
@@ -161,7 +160,7 @@ struct HostSink::Keyboard {
       if (end > 0) type(std::string(text.substr(0, end)));
       text.remove_prefix(end);
       if (text.empty()) return;
-      endWord();
+      endCell();
       type(std::string(text.substr(0, 1)));
       text.remove_prefix(1);
     }
@@ -580,7 +579,7 @@ void HostSink::typeInFront(const std::string& given, const KeyboardOwner::Aim& a
   const bool isIn = !keyboard.ready || (now && (now == keyboard.expected || now == lengthOfLastLine(before)));
   if (isIn && typed > 0) CallSteps::note({std::string(PlimCore::CallStep::landed), "ok"});
   if (keyboard.completes) {
-    keyboard.endWord();
+    keyboard.endCell();
   } else if (isCompleted(services_.reader, before)) {
     services_.input.press({"forwarddelete", {}});
   }

@@ -214,6 +214,22 @@ void KeyboardOwner::personDid(PlimCore::HandUse what) {
   });
 }
 
+void KeyboardOwner::makeWay() {
+  if (!isAgentsOpen()) return;
+  look();  // it may have closed since
+  if (!isAgentsOpen()) return;
+  {
+    Base::Monitor::Hold hold(monitor_);
+    open_->agent.reset();
+  }
+  closeMenus();
+}
+
+bool KeyboardOwner::isAgentsOpen() const {
+  Base::Monitor::Hold hold(monitor_);
+  return open_ && open_->agent;
+}
+
 std::string KeyboardOwner::nameOf(const Window& menu) const {
   const std::optional<Desktop::App> app = apps_.ofPid(menu.pid);
   return app && !app->name.empty() ? app->name : menu.owner.empty() ? "another program" : menu.owner;

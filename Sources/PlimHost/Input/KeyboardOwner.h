@@ -68,6 +68,8 @@ class KeyboardOwner {
 
   /// The person's first key closes what an agent left open.
   void personDid(PlimCore::HandUse what);
+  /// The same before keys that this program sends for the person, so that none goes in there.
+  void makeWay();
 
  private:
   struct Step {
@@ -83,13 +85,14 @@ class KeyboardOwner {
   std::vector<Desktop::Window> look();
   void noteStep(const std::string& agent);
   bool staysWatching();
+  bool isAgentsOpen() const;
   std::string nameOf(const Desktop::Window& menu) const;
 
   Desktop::Windows& windows_;
   Desktop::Apps& apps_;
   Desktop::Input& input_;
   const Base::Clock& clock_;
-  Base::Monitor monitor_;
+  mutable Base::Monitor monitor_;
   std::optional<Step> step_ GUARDED_BY(monitor_);  ///< the last in which an agent may have opened something
   std::optional<Open> open_ GUARDED_BY(monitor_);
   double pressed_ GUARDED_BY(monitor_) = -1e9;  ///< by the person

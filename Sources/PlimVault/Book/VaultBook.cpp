@@ -16,7 +16,7 @@ namespace {
 
 using Kind = VaultRefusal::Kind;
 
-constexpr size_t digestBytes = 16;
+constexpr size_t digestBytes = 16, longestLine = 16;
 
 bool has(const OpenedVault& vault, const std::string& name) {
   return std::ranges::any_of(vault.entries, [&](const VaultEntry& each) { return Base::same(each.name(), name); });
@@ -30,7 +30,7 @@ VaultState withItem(const OpenedVault& vault, const std::string& name, const Pli
   if (found == vault.entries.end()) throw PlimCore::SecretUnknown({PlimCore::SecretRef::Kind::named, name});
   VaultState next = vault.state;
   SealedEntry& entry = next.entries[size_t(found - vault.entries.begin())];
-  entry = sealed(entry, vault.key, {item, found->value, found->kept}, vault, sealer);
+  entry = sealed(entry, vault, {item, found->value, found->kept}, vault, sealer);
   return next;
 }
 
@@ -66,18 +66,52 @@ std::string digestOf(std::string_view bytes) { return Base::base64(System::sha25
 
 std::string digestOf(const VaultEntry& entry) {
   VaultEntry content = entry;
-  content.written.reset();
+  content.writings.reset();
   return digestOf(Base::toJSON(content, inBox).encoded());
 }
 
-SealedEntry sealed(const SealedEntry& before, const VaultKey& key, VaultEntry entry, const OpenedVault& vault,
-                   const VaultSealer& sealer) {
-  entry.written = {vault.state.version + 1, digestOf(entry)};
-  Base::JSON next = Base::toJSON(entry, inBox);
-  if (!before.box.bytes.empty()) {
-    const Base::JSON old = Base::JSON::parse(sealer.open(before.box.bytes, key));
-    next = Base::carryingOver(next, Base::toJSON(Base::fromJSON<VaultEntry>(old, inBox), inBox), old);
+std::vector<VaultWriting> lineOf(const VaultEntry& entry) {
+  const std::string content = digestOf(entry);
+  std::vector<VaultWriting> line = entry.writings.value_or(std::vector<VaultWriting>());
+  if (line.empty() || line.front().content != content) line.insert(line.begin(), {{0, content}, {}});
+  return line;
+}
+
+bool isLater(const VaultEntry& entry, const VaultEntry& than) {
+  const auto contentsOf = [](const VaultEntry& each) {
+    std::vector<std::string> contents;
+    for (const VaultWriting& writing : lineOf(each)) {
+      if (contents.empty() || contents.back() != writing.content) contents.push_back(writing.content);
+    }
+    return contents;
+  };
+  const std::vector<std::string> line = contentsOf(entry), other = contentsOf(than);
+  // An item can be again what it once was: the rest of the line tells which one is meant.
+  for (auto at = line.begin() + 1; at != line.end(); ++at) {
+    const auto [its, others] = std::mismatch(at, line.end(), other.begin(), other.end());
+    if (others != other.begin() && (others == other.end() || others->empty() || (its != line.end() && its->empty()))) {
+      return true;
+    }
   }
+  return false;
+}
+
+SealedEntry sealed(const SealedEntry& before, const OpenedVault& from, VaultEntry entry, const OpenedVault& vault,
+                   const VaultSealer& sealer) {
+  std::vector<VaultWriting>& line = entry.writings.emplace({VaultWriting{vault.state.version + 1, digestOf(entry)}});
+  if (before.box.bytes.empty()) {
+    return {before.id, vault.state.members.epoch, {sealer.seal(Base::toJSON(entry, inBox).encoded(), vault.key)}};
+  }
+  const Base::JSON old = Base::JSON::parse(sealer.open(before.box.bytes, from.key));
+  const auto known = Base::fromJSON<VaultEntry>(old, inBox);
+  for (const VaultWriting& each : lineOf(known)) {
+    line.push_back({&from == &vault ? each.count : 0, each.content});  // another vault counts otherwise
+  }
+  if (line.size() > longestLine) {
+    line.resize(longestLine);
+    line.back() = {};
+  }
+  const Base::JSON next = Base::carryingOver(Base::toJSON(entry, inBox), Base::toJSON(known, inBox), old);
   return {before.id, vault.state.members.epoch, {sealer.seal(next.encoded(), vault.key)}};
 }
 
@@ -90,7 +124,7 @@ VaultState keep(const OpenedVault& vault, const std::vector<PlimCore::StoredItem
     const auto [place, isNew] = places.emplace(Base::nfc(each.item.name), next.entries.size());
     if (isNew) next.entries.push_back({.id = sealer.newEntryID()});
     SealedEntry& entry = next.entries[place->second];
-    entry = sealed(entry, vault.key, {each.item, each.value, at}, vault, sealer);
+    entry = sealed(entry, vault, {each.item, each.value, at}, vault, sealer);
   }
   return next;
 }

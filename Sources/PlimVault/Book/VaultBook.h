@@ -51,9 +51,14 @@ OpenedVault open(VaultState state, VaultKey key, const VaultSealer& sealer);
 std::string digestOf(std::string_view bytes);
 std::string digestOf(const VaultEntry& entry);
 
-/// The entry in the place of `before`, whose box `key` opens, as the next state of the vault has it. What a newer build
-/// noted there stays.
-SealedEntry sealed(const SealedEntry& before, const VaultKey& key, VaultEntry entry, const OpenedVault& vault,
+/// What the entry holds and what it came from, the newest first, as far as its box tells.
+std::vector<VaultWriting> lineOf(const VaultEntry& entry);
+/// Whether the entry came from the other one by changes.
+bool isLater(const VaultEntry& entry, const VaultEntry& than);
+
+/// The entry in the place of `before`, as the next state of the vault has it. That one is of the same vault, or of what
+/// it was before the server went back. What a newer build noted there stays.
+SealedEntry sealed(const SealedEntry& before, const OpenedVault& from, VaultEntry entry, const OpenedVault& vault,
                    const VaultSealer& sealer);
 
 /// An item of the same name is replaced.
@@ -86,6 +91,14 @@ VaultState drop(const DeviceKey& device, const OpenedVault& vault, const VaultSe
 VaultState leave(const OpenedVault& vault, const VaultSealer& sealer);
 /// The vault for these members alone, every entry sealed again under a new key, and signed by `signer`.
 VaultState rekey(const OpenedVault& vault, std::vector<VaultMember> members, const VaultSealer& signer);
+
+/// The vault as that key opens it, which has this epoch.
+OpenedVault under(const VaultKey& key, int64_t epoch, OpenedVault vault, const VaultSealer& sealer);
+/// The vault for these members, who all have its key.
+VaultState withMembers(const OpenedVault& vault, std::vector<VaultMember> members, const VaultSealer& signer);
+/// Whom the vault is for where a device brings back what it saw, `seen` with that key, and the list is an earlier one.
+/// Whoever came in since stays if a member let them in with the same key.
+std::vector<VaultMember> membersBack(const OpenedVault& vault, const VaultMembers& seen, const VaultKey& key);
 
 }  // namespace VaultBook
 

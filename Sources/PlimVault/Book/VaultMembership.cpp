@@ -90,17 +90,37 @@ VaultState leave(const OpenedVault& vault, const VaultSealer& sealer) {
   return rekey(vault, std::move(rest), sealer);
 }
 
+OpenedVault under(const VaultKey& key, int64_t epoch, OpenedVault vault, const VaultSealer& sealer) {
+  for (SealedEntry& each : vault.state.entries) {
+    // The bytes stay as they are: a newer version may have written more into them than this one reads.
+    each = {each.id, epoch, {sealer.seal(sealer.open(each.box.bytes, vault.key), key)}};
+  }
+  vault.state.members.epoch = epoch;
+  vault.key = key;
+  return vault;
+}
+
 VaultState rekey(const OpenedVault& vault, std::vector<VaultMember> members, const VaultSealer& signer) {
   const VaultKey key = signer.newVaultKey();
-  const int64_t epoch = vault.state.members.epoch + 1;
-  VaultState next = vault.state;
-  for (SealedEntry& each : next.entries) {
-    // The bytes stay as they are: a newer version may have written more into them than this one reads.
-    each = {each.id, epoch, {signer.seal(signer.open(each.box.bytes, vault.key), key)}};
-  }
   for (VaultMember& each : members) each = wrappedFor(each.key, each.name, key, signer);
-  next.members = after(vault.state.members, std::move(members), epoch, signer);
+  return withMembers(under(key, vault.state.members.epoch + 1, vault, signer), std::move(members), signer);
+}
+
+VaultState withMembers(const OpenedVault& vault, std::vector<VaultMember> members, const VaultSealer& signer) {
+  VaultState next = vault.state;
+  next.members = after(vault.state.members, std::move(members), vault.state.members.epoch, signer);
   return next;
+}
+
+std::vector<VaultMember> membersBack(const OpenedVault& vault, const VaultMembers& seen, const VaultKey& key) {
+  const VaultMembers& list = vault.state.members;
+  std::vector<VaultMember> members = list.epoch < seen.epoch || vault.key == key ? seen.members : list.members;
+  std::erase_if(members, [&](const VaultMember& each) { return !seen.member(each.key); });
+  if (vault.key != key || !seen.member(list.signer)) return members;
+  for (const VaultMember& each : list.members) {
+    if (!seen.member(each.key) && members.size() < VaultMembers::maxMembers) members.push_back(each);
+  }
+  return members;
 }
 
 }  // namespace PlimVault::VaultBook

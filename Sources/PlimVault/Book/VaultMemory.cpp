@@ -54,8 +54,8 @@ bool hasAllOf(const VaultEntry& entry, const VaultEntry& other) {
          item.hold <= before.hold && item.plain <= before.plain;
 }
 
-/// Something is missing or another one, and the server counts no more writes than before, or has an entry that was
-/// written in the place of what this device saw.
+/// Something is missing or another one, and the server counts no more writes than before, or has an entry that came
+/// about in the place of what this device saw.
 bool isTurnedBack(const OpenedVault& vault, const VaultMemory& memory,
                   const std::map<std::string, VaultMemory::Entry>& now) {
   const auto isAsIn = [](const auto& all, const auto& each) {
@@ -66,13 +66,14 @@ bool isTurnedBack(const OpenedVault& vault, const VaultMemory& memory,
     return false;
   }
   if (vault.state.version <= *memory.version) return true;
+  // What each entry was when this device looked, as the entry tells it, is what the device saw then.
   for (size_t at = 0; at < vault.entries.size(); at++) {
-    const auto its = now.find(vault.state.entries[at].id);
-    const std::optional<VaultWriting>& written = vault.entries[at].written;
-    if (written && written->count <= *memory.version && written->content == its->second.plain &&
-        !isAsIn(memory.entries, *its)) {
-      return true;
-    }
+    const std::vector<VaultWriting> line = VaultBook::lineOf(vault.entries[at]);
+    const auto then =
+        std::ranges::find_if(line, [&](const VaultWriting& each) { return each.count <= *memory.version; });
+    if (then == line.end() || then->count == 0) continue;
+    const auto seen = memory.entries.find(vault.state.entries[at].id);
+    if (seen == memory.entries.end() || seen->second.plain != then->content) return true;
   }
   return false;
 }
@@ -132,10 +133,12 @@ std::optional<VaultDoubt::About> VaultBook::doubt(const OpenedVault& vault, cons
   return about.members.empty() && !isStrange ? std::nullopt : std::optional(about);
 }
 
-VaultMemory VaultBook::accepting(const VaultMemory& memory, const OpenedVault& vault, const VaultMembers& before) {
+VaultMemory VaultBook::accepting(const VaultMemory& memory, const OpenedVault& vault, const VaultMembers& before,
+                                 bool isListDoubted) {
   VaultMemory known = memory;
   known.entries.clear();  // they went with the server's disk: another device may bring them back
   VaultMemory next = remembering(std::move(known), vault, before);
+  if (!isListDoubted) return next;
   next.gone = memory.gone;
   for (const VaultMember& each : vault.state.members.members) {
     if (!before.member(each.key) && !isIn(next.gone, each.key)) next.gone.push_back({each.key, each.name});
@@ -151,35 +154,54 @@ OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, 
                                     const VaultSealer& sealer) {
   const std::set<std::string> replaced(memory.replaced.begin(), memory.replaced.end());
   std::vector<SealedEntry>& boxes = vault.state.entries;
+  std::map<std::string, const VaultEntry*> mine;
+  for (size_t at = 0; at < last.entries.size(); at++) mine[last.state.entries[at].id] = &last.entries[at];
+  const auto isOld = [&](const SealedEntry& box, const VaultEntry& there) {
+    const bool wentSince = replaced.contains(digestOf(box.box.bytes)) || replaced.contains(digestOf(there));
+    const auto its = mine.find(box.id);
+    if (its == mine.end()) return wentSince;
+    return !isLater(there, *its->second) && (wentSince || isLater(*its->second, there));
+  };
   for (size_t at = boxes.size(); at-- > 0;) {
-    if (!replaced.contains(digestOf(boxes[at].box.bytes)) && !replaced.contains(digestOf(vault.entries[at]))) continue;
+    if (!isOld(boxes[at], vault.entries[at])) continue;
     boxes.erase(boxes.begin() + ptrdiff_t(at));
     vault.entries.erase(vault.entries.begin() + ptrdiff_t(at));
   }
 
   std::set<std::string> names;
-  for (const VaultEntry& each : vault.entries) names.insert(each.name());
+  std::multimap<std::string, size_t> later;  // entries of the vault by all that they came from
+  for (size_t at = 0; at < vault.entries.size(); at++) {
+    names.insert(vault.entries[at].name());
+    for (const VaultWriting& writing : lineOf(vault.entries[at])) later.emplace(writing.content, at);
+  }
   for (const VaultEntry& each : last.entries) names.insert(each.name());
   for (size_t at = 0; at < last.entries.size(); at++) {
     SealedEntry box = last.state.entries[at];
     VaultEntry entry = last.entries[at];
     const auto its = std::ranges::find(boxes, box.id, &SealedEntry::id);
     VaultEntry* there = its == boxes.end() ? nullptr : &vault.entries[size_t(its - boxes.begin())];
+    const std::string digest = digestOf(entry);
+    const auto [first, end] = later.equal_range(digest);
+    const auto hasIt = [&](const auto& each) {
+      const VaultEntry& other = vault.entries[each.second];
+      return digestOf(other) == digest || isLater(other, entry);
+    };
+    if (std::any_of(first, end, hasIt)) continue;
     if (there && hasAllOf(*there, entry)) continue;
     if (there && hasAllOf(entry, *there)) {
       entry.item.name = there->name();
-      *its = sealed(box, last.key, entry, vault, sealer);
+      *its = sealed(box, last, entry, vault, sealer);
       *there = std::move(entry);
       continue;
     }
-    if (there || std::ranges::find(vault.entries, entry.name(), &VaultEntry::name) != vault.entries.end()) {
+    if (std::ranges::find(vault.entries, entry.name(), &VaultEntry::name) != vault.entries.end()) {
       const std::string name = entry.name();
       for (int number = 2; !names.insert(entry.item.name).second; number++) {
         entry.item.name = name + "-" + std::to_string(number);
       }
-      if (there) box.id = sealer.newEntryID();
     }
-    boxes.push_back(sealed(box, last.key, entry, vault, sealer));
+    if (there) box.id = sealer.newEntryID();
+    boxes.push_back(sealed(box, last, entry, vault, sealer));
     vault.entries.push_back(std::move(entry));
   }
   return vault;

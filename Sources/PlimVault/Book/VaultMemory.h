@@ -48,8 +48,9 @@ struct VaultDoubt : PlimWords::SpokenError {
     std::vector<VaultMemory::Member> members;
     bool isKnown = false;  ///< this device still has the items as it saw them last, and brings them back
     // By their names, where it does.
-    std::vector<std::string> back;   ///< those that come back
-    std::vector<std::string> again;  ///< those that go again
+    std::vector<std::string> back;         ///< those that come back
+    std::vector<std::string> again;        ///< those that go again
+    std::vector<std::string> backIn, out;  ///< members of whom the same is true
     bool operator==(const About&) const = default;
   };
 
@@ -67,9 +68,10 @@ std::optional<VaultDoubt::About> doubt(const OpenedVault& vault, const VaultMemo
 /// The memory once the device takes the vault as it is. `before` is the list of members that it saw last.
 VaultMemory remembering(VaultMemory memory, const OpenedVault& vault, const VaultMembers& before);
 
-/// The same for an earlier state that the person takes. Members whom the device does not know count as taken out: the
-/// person is asked about them next.
-VaultMemory accepting(const VaultMemory& memory, const OpenedVault& vault, const VaultMembers& before);
+/// The same for an earlier state that the person takes. Where the list of members is doubted too, those whom the device
+/// does not know count as taken out: the person is asked about them next.
+VaultMemory accepting(const VaultMemory& memory, const OpenedVault& vault, const VaultMembers& before,
+                      bool isListDoubted);
 
 /// Whether `last` is the vault as the device saw it last.
 bool isRemembered(const OpenedVault& last, const VaultMemory& memory);

@@ -86,7 +86,7 @@ Base::JSON recordToJSON(const VaultEntry& entry, const Base::JSONForm& form) {
   Base::JSON::Object all = *item.object();
   all["value"] = entry.value;
   all["kept"] = Base::toJSON(entry.kept, form);
-  if (entry.written) all["written"] = Base::toJSON(*entry.written, form);
+  if (entry.writings) all["writings"] = Base::toJSON(*entry.writings, form);
   return all;
 }
 
@@ -95,7 +95,7 @@ void recordFromJSON(VaultEntry& entry, const Base::JSON& json, const Base::JSONF
   Base::Records::FieldReader field(json, form);
   field("value", entry.value);
   field("kept", entry.kept);
-  field("written", entry.written);
+  field("writings", entry.writings);
 }
 
 const VaultMember* VaultMembers::member(const DeviceKey& key) const {

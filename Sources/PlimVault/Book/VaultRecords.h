@@ -69,11 +69,10 @@ struct VaultState {
 };
 BASE_JSON(VaultState);
 
-/// When an entry was written last, as the server counts. It holds for that content alone, as an older build leaves it
-/// standing when it writes another one.
+/// What an entry held, and since when, as the server counts. One without content stands for what nobody noted.
 struct VaultWriting {
-  int64_t count = 0;
-  std::string content;  ///< its digest
+  int64_t count = 0;    ///< 0 where that is not known
+  std::string content;  ///< a digest
   bool operator==(const VaultWriting&) const = default;
 };
 BASE_JSON(VaultWriting);
@@ -83,7 +82,8 @@ struct VaultEntry {
   PlimCore::VaultItem item;
   std::string value;  ///< as stored: bare, or a VaultValue in its stored form
   Base::Date kept;
-  std::optional<VaultWriting> written = {};
+  /// What it holds and what it came from, the newest first. An older build leaves this standing when it writes.
+  std::optional<std::vector<VaultWriting>> writings = {};
 
   const std::string& name() const { return item.name; }
   /// Whatever was written when.

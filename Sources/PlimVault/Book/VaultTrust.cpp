@@ -69,7 +69,10 @@ bool isPlainStep(const VaultMembers& list, const VaultMembers& before) {
   const size_t count = before.members.size();
   if (list.epoch == before.epoch) {
     return list.members.size() >= count && list.members.size() <= count + 1 &&
-           std::equal(before.members.begin(), before.members.end(), list.members.begin());
+           std::ranges::all_of(before.members, [&](const VaultMember& each) {
+             const VaultMember* row = list.member(each.key);
+             return row && *row == each;
+           });
   }
   const auto isNew = [&](const VaultMember& each) {
     const VaultMember* row = before.member(each.key);

@@ -71,6 +71,20 @@ void tellWhatComesBack(VaultDoubt::About& doubt, const OpenedVault& shown, const
   std::erase_if(doubt.again, [&](const std::string& each) { return std::ranges::binary_search(doubt.back, each); });
 }
 
+void tellWhoComesBack(VaultDoubt::About& doubt, const OpenedVault& shown, const VaultHeld& held) {
+  const std::vector<VaultMember>& now = shown.state.members.members;
+  const std::vector<VaultMember> next = VaultBook::membersBack(shown, held.seen, {held.key.bytes});
+  const auto missingIn = [](const std::vector<VaultMember>& list, const std::vector<VaultMember>& of) {
+    std::vector<std::string> names;
+    for (const VaultMember& each : of) {
+      if (std::ranges::find(list, each.key, &VaultMember::key) == list.end()) names.push_back(each.name);
+    }
+    return names;
+  };
+  doubt.backIn = missingIn(now, next);
+  doubt.out = missingIn(next, now);
+}
+
 PlimCore::SecretUnknown unknown(const std::string& name) {
   return PlimCore::SecretUnknown({PlimCore::SecretRef::Kind::named, name});
 }
@@ -122,13 +136,14 @@ std::optional<E2EStore::Shown> E2EStore::shown() {
     before = last();
     if (before && !VaultBook::isRemembered(*before, memory)) before.reset();
     if (before) tellWhatComesBack(*doubt, vault, VaultBook::bringingBack(*before, vault, memory, sealer()));
+    if (before && ofList) tellWhoComesBack(*doubt, vault, *held);
     // Another device brought it all back, or nothing that this one knows went.
     if (before && !ofList && doubt->back.empty() && doubt->again.empty()) {
       doubt.reset();
       before.reset();
     }
   }
-  return Shown{std::move(vault), *held, std::move(memory), std::move(doubt), std::move(before)};
+  return Shown{std::move(vault), *held, std::move(memory), std::move(doubt), std::move(before), ofList.has_value()};
 }
 
 E2EStore::Shown E2EStore::shown(const VaultDoubt::About& read) {
@@ -214,25 +229,33 @@ void E2EStore::accept(const VaultDoubt::About& read, const VaultDoubt::About& ab
     if (about.kind == VaultDoubt::Kind::strange && now.doubt) putOut(now, {});
     return letBack(now.held.vault, about.members);
   }
-  const VaultMembers list = now.vault.state.members;
-  const VaultMemory memory = VaultBook::accepting(now.memory, now.vault, now.held.seen);
+  const VaultMembers list = now.vault.state.members, seen = now.held.seen;
+  VaultMemory memory = VaultBook::accepting(now.memory, now.vault, seen, now.isListDoubted);
   const VaultHeld held{list.vault, list, {now.vault.key.raw}};
   const VaultState shown = now.vault.state;
-  if (!about.isKnown) now.last.reset();
-  if (now.last) now.vault = VaultBook::bringingBack(*now.last, std::move(now.vault), now.memory, sealer());
-  // The key changes with each member that goes: whoever went since then may know this one.
+  const bool isSettled = now.last || !now.isListDoubted;
+  std::vector<VaultMember> members = list.members;
+  if (now.last && about.isKnown) {
+    now.vault = VaultBook::bringingBack(*now.last, std::move(now.vault), now.memory, sealer());
+  }
+  // Who belongs to the vault does not hang on which items the person wants.
+  if (now.last && now.isListDoubted) {
+    const VaultKey key{now.held.key.bytes};
+    members = VaultBook::membersBack(now.vault, seen, key);
+    memory.gone = now.memory.gone;  // the person has read who goes
+    // Whoever went since may know the earlier key, and nobody but those members this one.
+    if (list.epoch < seen.epoch) now.vault = VaultBook::under(key, seen.epoch, std::move(now.vault), sealer());
+  }
   std::optional<VaultState> next;
-  if (held.key != now.held.key) {
-    std::vector<VaultMember> members = list.members;
-    const auto isOut = [&](const VaultMember& each) { return !now.held.seen.member(each.key); };
-    if (now.last) std::erase_if(members, isOut);  // they would read what comes back
+  if (now.isListDoubted && now.vault.key.raw != now.held.key.bytes) {
     next = writeRenewed(std::move(now), std::move(members));
-  } else if (now.vault.state != shown) {
-    next = writeOnto(shown, std::move(now.vault.state));
+  } else {
+    next = writeFor(std::move(members), shown, std::move(now.vault), seen.version);
   }
   device().remember(list.vault, memory);
   device().save(held);
   if (next) wrote(*next);
+  if (isSettled) tellOfNew(next ? next->members : list, seen);
 }
 
 void E2EStore::refuse(const VaultDoubt::About& read, const VaultDoubt::About& about) {
@@ -244,7 +267,9 @@ void E2EStore::refuse(const VaultDoubt::About& read, const VaultDoubt::About& ab
 
 VaultState E2EStore::writeRenewed(Shown now, std::vector<VaultMember> members) {
   VaultMembers& list = now.vault.state.members;
-  list.epoch = std::max(list.epoch, now.held.seen.epoch);  // so that the next one is new to every device
+  // So that the next one is new to every device.
+  list.epoch = std::max(list.epoch, now.held.seen.epoch);
+  list.version = std::max(list.version, now.held.seen.version);
   return writeOnto(now.vault.state, VaultBook::rekey(now.vault, std::move(members), sealer()));
 }
 
@@ -252,6 +277,25 @@ VaultState E2EStore::writeOnto(const VaultState& shown, VaultState next) {
   const VaultWrite write = server().write(next, shown.version, shown.members.vault, sealer());
   if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy);
   next.version = write.version;
+  return next;
+}
+
+std::optional<VaultState> E2EStore::writeFor(std::vector<VaultMember> members, const VaultState& shown,
+                                             OpenedVault vault, int64_t seen) {
+  // Whoever the list lacks comes in alone: no device makes another list.
+  const VaultMembers list = shown.members;
+  const auto back =
+      std::ranges::stable_partition(members, [&](const VaultMember& each) { return list.member(each.key) != nullptr; });
+  const std::vector<VaultMember> missing(back.begin(), back.end());
+  members.erase(back.begin(), back.end());
+  std::optional<VaultState> next;
+  if (members == list.members && vault.state != shown) next = writeOnto(shown, vault.state);
+  for (size_t count = members == list.members ? 1 : 0; count <= missing.size(); count++) {
+    if (count > 0) members.push_back(missing[count - 1]);
+    if (next) vault.state = *next;
+    vault.state.members.version = std::max(vault.state.members.version, seen);
+    next = writeOnto(next.value_or(shown), VaultBook::withMembers(vault, members, sealer()));
+  }
   return next;
 }
 

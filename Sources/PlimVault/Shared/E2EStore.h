@@ -167,6 +167,7 @@ class E2EStore : public PlimCore::SecretStore {
     VaultMemory memory;
     std::optional<VaultDoubt::About> doubt;
     std::optional<OpenedVault> last;  ///< as this device saw it last, where it went back since
+    bool isListDoubted = false;
   };
   std::optional<Shown> shown() HOLDING(monitor_);
   /// The same; throws where the person has to say whether this is what they read of.
@@ -181,6 +182,10 @@ class E2EStore : public PlimCore::SecretStore {
   void wrote(const VaultState& next) HOLDING(monitor_);
   /// Gives the vault, as it is shown, a new key that these members alone get.
   VaultState writeRenewed(Shown now, std::vector<VaultMember> members) HOLDING(monitor_);
+  /// Brings the vault to the server, in the place of the one that is shown, for members who have its key; `seen` is the
+  /// version of a list that theirs follows. Missing when nothing changed.
+  std::optional<VaultState> writeFor(std::vector<VaultMember> members, const VaultState& shown, OpenedVault vault,
+                                     int64_t seen) HOLDING(monitor_);
   /// Brings the state to the server in the place of the one that is shown, and gives it with the server's count.
   VaultState writeOnto(const VaultState& shown, VaultState next) HOLDING(monitor_);
   /// The vault without these members, under a new key.

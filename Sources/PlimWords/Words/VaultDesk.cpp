@@ -189,6 +189,8 @@ static constexpr Row vaultDeskRows[] = {
     {"서버를 백업에서 되살렸거나, 누가 예전 값을 다시 보여 주는 거예요", "The server was restored from a backup, or somebody shows you old values again"},
     {"되돌려 놓기", "Bring back"},
     {"서버의 금고를 이 컴퓨터가 마지막으로 본 대로 되돌려 놓아요. 돌아오는 항목: %@. 다시 지우는 항목: %@", "Puts the vault on the server as this computer saw it last. Items that come back: %@. Items that are deleted again: %@"},
+    {"다시 들어오는 기기: %@", "Devices that are in the vault again: %@"},
+    {"금고에서 빠지는 기기: %@", "Devices that are taken out: %@"},
     {"서버에 있는 대로 쓰기", "Use the vault as it is on the server"},
     {"다른 기기가 이미 되돌려 놓았거나, 되돌아올 항목을 그사이 일부러 지웠을 때 쓰세요", "For when another device has brought it back already, or what would come back was deleted on purpose"},
     {"그대로 쓰기", "Use it as it is"},

@@ -10,6 +10,7 @@
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Session/SessionCore.h"
+#include "PlimHost/Input/KeyboardOwner.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Windows/HiddenWindows.h"
 #include "PlimHost/Windows/KeyboardWatch.h"
@@ -64,6 +65,7 @@ StreamScreen::StreamScreen(const Services& services)
     : desktop_(services.desktop),
       core_(services.core),
       keyboard_(services.keyboard),
+      menus_(services.menus),
       hands_(*desktop_.input, services.policy, Base::monotonicClock()),
       picture_({services.policy, desktop_, hands_, services.post,
                 [this](PlimCore::Action action, const std::string& device) {
@@ -182,6 +184,7 @@ bool StreamScreen::reaches(const PlimProtocol::PointerEvent& event) {
 
 bool StreamScreen::reaches(const std::optional<Desktop::Point>& at) {
   const uint32_t shown = picture_.window();
+  if (const auto there = at ? target(at) : std::nullopt; !there || !there->menu) menus_.makeWay();
   // What an agent opened gives the keyboard back first: it may be a dialog of the shown window.
   if (!at && (!shown || !isActive(shown))) keyboard_.comeHome();
   // Managers tell of the new order a moment after the window has the keyboard.

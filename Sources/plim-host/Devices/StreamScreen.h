@@ -17,6 +17,7 @@ class SessionCore;
 
 namespace plim_host {
 
+class KeyboardOwner;
 class KeyboardWatch;
 
 /// What a quality stands for.
@@ -31,6 +32,7 @@ class StreamScreen final : public DeviceScreen {
     HostDesktop& desktop;
     PlimCore::SessionCore& core;
     KeyboardWatch& keyboard;
+    KeyboardOwner& menus;
     Post post;
   };
 
@@ -78,6 +80,7 @@ class StreamScreen final : public DeviceScreen {
   HostDesktop& desktop_;
   PlimCore::SessionCore& core_;
   KeyboardWatch& keyboard_;
+  KeyboardOwner& menus_;
   DeviceHands hands_;
   StreamPicture picture_;
   AgentScreen agentScreen_;

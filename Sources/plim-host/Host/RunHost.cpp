@@ -146,7 +146,7 @@ void runHost(const Launch& launch) {
   const OutsideDoor outside(agents.ground(), doors.remote());
   std::optional<DeviceLine> devices;  // ends after the host's state, which holds its links
   Host host = agents.host();
-  StreamScreen screen({host.policy, host.desktop, host.core, agents.desktop().keyboard, post});
+  StreamScreen screen({host.policy, host.desktop, host.core, agents.desktop().keyboard, agents.desktop().owner, post});
   host.screen = &screen;
   host.look = showOptions;
   showOptions(host);

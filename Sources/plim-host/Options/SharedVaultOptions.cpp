@@ -282,6 +282,15 @@ std::string namesOf(const std::vector<std::string>& names, Lang lang) {
   return some.empty() ? say(phrase("없어요"), lang) : Base::joined(some, ", ");
 }
 
+/// Who belongs to the vault afterwards is the same with either answer.
+void tellOfMembers(HostOption& row, const PlimVault::VaultDoubt::About& doubt, Lang lang) {
+  std::string& detail = *row.action->detail;
+  if (!doubt.backIn.empty()) {
+    detail += ". " + say(phrase("다시 들어오는 기기: %@", namesOf(doubt.backIn, lang)), lang);
+  }
+  if (!doubt.out.empty()) detail += ". " + say(phrase("금고에서 빠지는 기기: %@", namesOf(doubt.out, lang)), lang);
+}
+
 constexpr const char* asOnServer = "vaultDoubt.server";
 
 /// The other answer where this machine could bring back what it knows.
@@ -292,6 +301,7 @@ HostOption asOnServerRow(const PlimVault::VaultDoubt::About& doubt, Lang lang) {
   row.action = RowChoice{"accept", "그대로 쓰기",
                          phrase("이 컴퓨터만 아는 항목은 돌아오지 않아요: %@", namesOf(doubt.back, lang))}
                    .in(lang);
+  tellOfMembers(row, doubt, lang);
   row.action->confirm = say(phrase("금고를 서버가 보여 주는 예전 상태로 되돌릴까요?"), lang);
   return row;
 }
@@ -306,6 +316,7 @@ HostOption earlierRow(const PlimVault::VaultDoubt::About& doubt, Lang lang) {
                                   "지우는 항목: %@",
                                   namesOf(doubt.back, lang), namesOf(doubt.again, lang))}
                      .in(lang);
+    tellOfMembers(row, doubt, lang);
     row.action->confirm = say(phrase("서버의 금고를 이 컴퓨터가 마지막으로 본 상태로 되돌릴까요?"), lang);
     return row;
   }

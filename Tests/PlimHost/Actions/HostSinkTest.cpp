@@ -506,7 +506,7 @@ TEST_F(HostSinkTest, TypesIntoTheFieldThatAKeyBringsUp) {
   EXPECT_EQ(value(id(app, "AXTextField", "Name")), "Reports");
 }
 
-/// As sheets do: a letter opens the cell, and a word is completed to one above it.
+/// As sheets do: a letter opens the cell, and a text is completed to one above it.
 TEST_F(HostSinkTest, KeepsWordsInASheetAsTheyAreTyped) {
   TestApp browser =
       TestApp::chromium(R"(data:text/html,<title>Kept</title><div role=grid aria-label=Sheet><div role=row>
@@ -522,7 +522,7 @@ TEST_F(HostSinkTest, KeepsWordsInASheetAsTheyAreTyped) {
           cell.innerHTML = '<input aria-label=Editor>';
           field = cell.firstChild;
           field.oninput = typed => {
-            const begun = field.value, word = 'Annabel';
+            const begun = field.value, word = begun < 'A' ? '12 b' : 'Annabel';
             if (typed.inputType != 'insertText' || !word.startsWith(begun)) return;
             field.value = word;
             field.setSelectionRange(begun.length, word.length);
@@ -533,8 +533,8 @@ TEST_F(HostSinkTest, KeepsWordsInASheetAsTheyAreTyped) {
   bringToFront(browser);
   const std::string first = id(browser, "AXCell", "A3");
   accessibility->setFocused(reader.live(first, AXReader::Place::any).element);
-  sink.perform({Action::Type{"Anna\r\nAn\t"}}, apps->ofPid(browser.pid())->id);
-  EXPECT_TRUE(eventually([&] { return activeTitle().starts_with("Kept A3Anna B3An"); })) << activeTitle();
+  sink.perform({Action::Type{"Anna\r\n12\t"}}, apps->ofPid(browser.pid())->id);
+  EXPECT_TRUE(eventually([&] { return activeTitle().starts_with("Kept A3Anna B312 -"); })) << activeTitle();
 }
 
 TEST_F(HostSinkTest, LetsAFieldTakeItsValueBeforeAButtonIsPressed) {
@@ -1080,6 +1080,16 @@ TEST_F(OpenMenuTest, OfAnAgentClosesAtThePersonsFirstKey) {
   Base::pause(Base::monotonicClock(), 0.3);
   owner.personDid(PlimCore::HandUse::writes);
   EXPECT_TRUE(eventually([&] { return !isOpen(); }));
+}
+
+TEST_F(OpenMenuTest, OfAnAgentClosesBeforeKeysThatAreSentForThePerson) {
+  openAsAgent();
+  Base::pause(Base::monotonicClock(), 0.3);
+  owner.makeWay();
+  EXPECT_FALSE(isOpen());
+  openAsPerson();
+  owner.makeWay();
+  EXPECT_TRUE(isOpen());
 }
 
 /// Where the person's next letters would choose.

@@ -204,7 +204,7 @@ TEST_F(VaultBookTest, WhatANewerBuildNotedOnAnItemStays) {
   const VaultState kept = VaultBook::keep(reopened(renamed, a), {item("uno", "2")}, Base::Date{6}, a);
   const Base::JSON inside = Base::JSON::parse(a.open(kept.entries[0].box.bytes, made.key));
   Base::JSON::Object noted = *inside.object();
-  noted.erase("written");
+  noted.erase("writings");
   EXPECT_EQ(Base::JSON(noted),
             Base::JSON::parse(R"({"name": "uno", "kind": "value", "value": "2", "kept": 6, "colour": "red"})"));
 }

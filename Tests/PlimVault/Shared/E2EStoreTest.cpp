@@ -541,6 +541,106 @@ TEST_F(E2EStoreTest, DevicesThatBringBackInTurnLoseNothing) {
   }
 }
 
+/// Who saw less than the device that brought all back takes it without a question, also where nothing tells that from
+/// two changes at once but the line of an item's contents.
+TEST_F(E2EStoreTest, WhoSawLessIsNotAskedAndBringsNothingOldBack) {
+  shareAmongAll();
+  const auto login = [](const std::string& site) {
+    PlimCore::VaultItem login = item("mail");
+    login.kind = PlimCore::VaultKind::login("ann");
+    login.places = {PlimCore::VaultPlace::site(*PlimCore::WebOrigin::of(site), PlimCore::VaultSite::Match::site)};
+    return PlimCore::StoredItem{"pw", login};
+  };
+  a.store.keepAll({login("https://evil.example")});
+  const VaultState backup = states().back();
+  a.store.keep("2", item("two"));
+  c.store.items();
+  for (const char* each : {"new", "newer"}) b.store.keep(each, item("one"));
+  b.store.keepAll({login("https://mail.example")});
+  service.restore(backup);
+  const VaultDoubt::About doubt = b.doubt();
+  b.store.accept(doubt, doubt);
+  EXPECT_EQ(c.store.value("one"), "newer");
+  EXPECT_EQ(c.store.allValues().size(), 3u);
+  EXPECT_EQ(PlimCore::current(c.store.items(), "mail")->item, login("https://mail.example").item);
+}
+
+/// An item can be again what it once was.
+TEST_F(E2EStoreTest, AnItemThatIsAgainAsItWasIsNotTheOldOne) {
+  shareAmongAll();
+  PlimCore::VaultItem open = item("one"), closed = open;
+  closed.agents = PlimCore::VaultAgents::none;
+  a.store.describe(closed);
+  const VaultState backup = states().back();
+  a.store.describe(open);
+  a.store.describe(closed);
+  a.store.describe(open);
+  b.store.items();
+  service.restore(backup);
+  const VaultDoubt::About doubt = b.doubt();
+  b.store.accept(doubt, doubt);
+  EXPECT_EQ(PlimCore::current(a.store.items(), "one")->item, open);
+}
+
+/// A device that came in after the backup is in again, and one that was taken out stays out. Nobody else is asked.
+TEST_F(E2EStoreTest, MembersComeBackWithTheItems) {
+  a.store.keep("1", item("one"));
+  join(a, b);
+  const VaultState backup = states().back();
+  join(a, c);
+  c.store.keep("3", item("three"));
+  for (Mac* each : {&a, &b}) each->store.items();
+  service.restore(backup);
+  VaultDoubt::About doubt = b.doubt();
+  EXPECT_THAT(doubt.backIn, ElementsAre("mac c"));
+  b.store.accept(doubt, doubt);
+  for (Mac* each : {&a, &b, &c}) EXPECT_EQ(each->store.value("three"), "3");
+
+  const VaultState later = states().back();
+  a.store.remove(c.store.sealer().me());
+  b.store.items();
+  service.restore(later);
+  doubt = b.doubt();
+  EXPECT_THAT(doubt.out, ElementsAre("mac c"));
+  b.store.accept(doubt, doubt);
+  EXPECT_EQ(a.store.value("three"), "3");
+  EXPECT_EQ(kindOf<VaultRefusal>([&] { c.store.items(); }), Refused::notAMember);
+}
+
+/// One device came in before the server went back, and another one after that.
+TEST_F(E2EStoreTest, WhoCameBeforeAndWhoCameAfterBothStay) {
+  Mac d{*this, "mac d"};
+  a.store.keep("1", item("one"));
+  join(a, b);
+  const VaultState backup = states().back();
+  join(a, c);
+  service.restore(backup);
+  join(b, d);
+  const VaultDoubt::About doubt = a.doubt();
+  EXPECT_THAT(doubt.backIn, ElementsAre("mac c"));
+  EXPECT_THAT(doubt.out, ElementsAre());
+  a.store.accept(doubt, doubt);
+  for (Mac* each : {&a, &b, &c, &d}) EXPECT_EQ(each->store.value("one"), "1");
+  EXPECT_THAT(a.told, ElementsAre("mac d"));
+}
+
+/// One device brought all back and let another one in, before a third one brings back what it alone saw.
+TEST_F(E2EStoreTest, WhoWasLetInSinceStaysWhenMoreComesBack) {
+  Mac d{*this, "mac d"};
+  const VaultState backup = shareAmongAll();
+  a.store.remove(c.store.sealer().me());
+  b.store.keep("2", item("only b"));
+  service.restore(backup);
+  VaultDoubt::About doubt = a.doubt();
+  a.store.accept(doubt, doubt);
+  join(a, d);
+  doubt = b.doubt();
+  EXPECT_THAT(doubt.back, ElementsAre("only b"));
+  b.store.accept(doubt, doubt);
+  EXPECT_EQ(d.store.value("only b"), "2");
+  EXPECT_THAT(b.told, ElementsAre("mac d"));
+}
+
 /// Whoever comes later than the others' writes still knows that theirs took the place of its own.
 TEST_F(E2EStoreTest, AnEarlierStateIsSeenAfterOthersWentOn) {
   const VaultState backup = shareAmongAll();
@@ -553,6 +653,36 @@ TEST_F(E2EStoreTest, AnEarlierStateIsSeenAfterOthersWentOn) {
   b.store.accept(doubt, doubt);
   EXPECT_EQ(a.store.allValues().size(), 5u);
   EXPECT_EQ(c.store.allValues().size(), 5u);
+}
+
+/// The same where theirs has been written so often since that its last count tells nothing.
+TEST_F(E2EStoreTest, AnEarlierStateIsSeenByWhatAnItemCameFrom) {
+  const VaultState backup = shareAmongAll();
+  b.store.keep("b", item("one"));
+  service.restore(backup);
+  for (const char* each : {"x", "y", "z"}) a.store.keep(each, item("one"));
+  const VaultDoubt::About doubt = b.doubt();
+  b.store.accept(doubt, doubt);
+  EXPECT_EQ(a.store.allValues(), (std::map<std::string, std::string>{{"one", "z"}, {"one-2", "b"}}));
+}
+
+/// It leaves standing what newer ones noted on an item, which tells nothing of its own writes.
+TEST_F(E2EStoreTest, AnOlderBuildsWritesAreNoDoubt) {
+  shareAmongAll();
+  a.store.keep("2", item("one"));
+  c.store.items();
+  const OpenedVault vault = VaultBook::open(states().back(), {b.device->held->key.bytes}, b.store.sealer());
+  VaultState next = vault.state;
+  Base::JSON::Object box = *Base::toJSON(vault.entries.at(0), inBox).object();
+  box["value"] = "3";
+  next.entries.at(0).box = {b.store.sealer().seal(Base::JSON(box).encoded(), vault.key)};
+  ASSERT_EQ(HTTPVaultServer(policy, service)
+                .write(next, vault.state.version, vault.state.members.vault, b.store.sealer())
+                .kind,
+            VaultWrite::Kind::taken);
+  EXPECT_EQ(a.store.value("one"), "3");
+  b.store.keep("4", item("one"));
+  for (Mac* each : {&a, &c}) EXPECT_EQ(each->store.value("one"), "4");
 }
 
 /// One device has brought back that an item was removed; another one last saw it there.
