@@ -552,7 +552,9 @@ void HostSink::typeInFront(const std::string& given, const KeyboardOwner::Aim& a
     services_.owner.keepComposed();
     awaitField(services_.reader, pressed_ + policy.agentSettleMax);
   }
+  services_.owner.checkKeys();  // what comes up from here on is another window
   if (!showsMenu()) refuseButton(text);
+  const auto bound = KeyboardOwner::aim.with({aim.app, aim.course, [&] { refuseDialog(aim.course->typed); }});
   Keyboard keyboard{services_.input, text, showsMenu() || wantsKeys(services_.reader, text)};
   int& typed = aim.course->typed;
   const std::string_view lineEnd = lineEndOf(text),
@@ -587,16 +589,37 @@ void HostSink::typeInFront(const std::string& given, const KeyboardOwner::Aim& a
   settle(services_.reader, mark, policy.typeKeyWait);
 }
 
+/// Where a dialog has the keyboard, whether a text would answer it. One that has just come up may have it while its
+/// program still calls a field behind it focused.
+std::optional<bool> HostSink::answersDialog() {
+  constexpr double moment = 1;
+  const std::optional<Desktop::Window> dialog = services_.windows.active();
+  if (!dialog || mainWindow(services_.windows.windows(false), dialog->number) == dialog->number) return std::nullopt;
+  const bool isSettled = Base::within(moment, services_.policy.typeKeyPoll, [&] {
+    const std::optional<Desktop::Element> field = focusedElement(services_.reader, std::nullopt);
+    return !field || services_.reader.windowOf(*field).value_or(dialog->number) == dialog->number;
+  });
+  return !isSettled || isOnButton(services_.reader);
+}
+
 /// A dialog may have come up that nobody expected. A space or return in a text would answer its question, and in some
 /// any letter does.
 void HostSink::refuseButton(std::string_view text) {
-  if (std::ranges::none_of(Base::codePoints(text), Base::isLetter) || !isOnButton(services_.reader)) return;
-  const std::optional<Desktop::Window> window = services_.windows.active();
-  const bool isDialog = window && mainWindow(services_.windows.windows(false), window->number) != window->number;
-  if (!isDialog && text.find_first_of(" \r\n") == text.npos) return;
+  if (std::ranges::none_of(Base::codePoints(text), Base::isLetter)) return;
+  const std::optional<bool> answers = answersDialog();
+  if (!answers.value_or(text.find_first_of(" \r\n") != text.npos && isOnButton(services_.reader))) return;
   throw ActionFailed(
       "a button has the keyboard, and this text would press it; nothing was typed. observe shows whether a dialog asks "
       "something: answer that first, or click the field that the text is for");
+}
+
+/// The same for one that comes up while the text is typed.
+void HostSink::refuseDialog(int typed) {
+  if (!answersDialog().value_or(false)) return;
+  throw ActionFailed(fmt::format(
+      "a dialog came up while this was typed, and would get the rest; about {} characters went in. observe shows what "
+      "it asks: answer that first, and look at what was typed before you go on",
+      typed));
 }
 
 /// What has the keyboard, in the window that the text is meant for: the person can go elsewhere at any time.
@@ -698,16 +721,7 @@ void HostSink::performQuietly(const Action& action, const std::optional<std::str
 
 std::shared_ptr<PlimCore::ShellJob> HostSink::startShell(const std::string& command,
                                                          const PlimCore::Environment& environment) {
-  if (isForAgent() && PlimCore::touchesScreen(command, services_.policy)) {
-    if (isHidden(Selection::copied)) {
-      throw ActionFailed(
-          "what is in the clipboard is not for agents, and this command could read it; copy another text first");
-    }
-    if (isHidden(Selection::selected)) {
-      throw ActionFailed(
-          "what is selected is not for agents, and this command could read it; select a text in another program first");
-    }
-  }
+  if (isForAgent()) CopiedText::checkCommand(services_.reader, services_.clipboard, command);
   services_.keyboard.commandStarts();
   return ShellRun::start(command, environment, services_.policy, services_.filter);
 }
@@ -725,7 +739,7 @@ void HostSink::copy(const std::string& text, const std::string& written) {
 bool HostSink::isHidden(Selection which) { return CopiedText::isHidden(services_.reader, services_.clipboard, which); }
 
 /// Of a text that an agent copied the clipboard tells who takes it, so only what is there to paste counts. Other texts
-/// may go with any button, but for a click into a field.
+/// may go with any button, but for a click into a field. Throws where the clipboard would give nothing.
 bool HostSink::pastesHidden(const Action& action) {
   const Action::Click* click = action.as<Action::Click>();
   const Action::Key* key = action.as<Action::Key>();
@@ -733,6 +747,14 @@ bool HostSink::pastesHidden(const Action& action) {
   const bool pastesSelected = (click && click->button == PlimCore::MouseButton::middle) || name == "insert";
   if (pastesSelected && isHidden(Selection::selected)) return true;
   if (!isHidden(Selection::copied)) return false;  // it costs less to know
+  const std::optional<Desktop::App> front =
+      name == "v" && services_.clipboard.note() ? services_.apps.front() : std::nullopt;
+  if (front && services_.reader.services().isAgents(front->pid.value_or(0))) {
+    throw ActionFailed(
+        "nothing was pasted: what is in the clipboard is hidden from you, and does not go into a program that a "
+        "command "
+        "started: quit that, and open it with open_app");
+  }
   return pastesSelected || name == "v" || !(services_.clipboard.note() || (click && isField(click->at)));
 }
 

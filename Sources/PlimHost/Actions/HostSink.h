@@ -109,7 +109,9 @@ class HostSink : public PlimCore::InputSink {
   struct Keyboard;
   void leaveMenus(const PlimCore::Action& action);
   void typeInFront(const std::string& given, const KeyboardOwner::Aim& aim);
+  std::optional<bool> answersDialog();
   void refuseButton(std::string_view text);
+  void refuseDialog(int typed);
   std::optional<Desktop::Element> fieldInFront();
   void typePiece(const std::string& piece, Keyboard& keyboard, int& typed);
   void typeIntoCells(std::string_view text, Keyboard& keyboard);

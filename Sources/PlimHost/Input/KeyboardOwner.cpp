@@ -108,6 +108,7 @@ void KeyboardOwner::keepToWindow(const Aim& meant, const Desktop::Keyboard& now)
       throw PlimCore::FocusChanged(meant.app, meant.app, course.typed);
     }
   }
+  if (!isFirst && course.window != now.window && meant.otherWindow) meant.otherWindow();
   course.window = now.window;
   course.looked = clock_.now();
   course.keys = now;

@@ -2,6 +2,7 @@
 
 #include <sys/types.h>
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <set>
@@ -35,6 +36,8 @@ class KeyboardOwner {
     };
     std::string app;
     std::shared_ptr<Course> course = std::make_shared<Course>();
+    /// Called before keys go into another window of the application than those before. May throw.
+    std::function<void()> otherWindow = nullptr;
   };
   static const Base::Bound<Aim> aim;
 

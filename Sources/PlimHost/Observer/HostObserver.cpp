@@ -90,6 +90,8 @@ void HostObserver::checkDoable(const PlimCore::Action& action, const App& /*app*
     for (const std::string& each : attach->paths) disk.attachable(each);
   } else if (auto* answer = action.as<PlimCore::Action::AnswerPrompt>()) {
     promptFor(services_.reader, answer->button, answer->password.has_value());
+  } else if (auto* shell = action.as<PlimCore::Action::Shell>()) {
+    CopiedText::checkCommand(services_.reader, services_.clipboard, shell->command);
   }
 }
 

@@ -6,8 +6,11 @@
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
+#include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Secrets/SecretRef.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Shared/Errors.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/WorkedTexts.h"
@@ -83,6 +86,18 @@ bool isHidden(AXReader& reader, Desktop::Clipboard& clipboard, Selection which) 
   const bool isOpen = open && open->pid == copy->pid && open->from <= copy->at && copy->at <= open->to;
   // A program may copy something else than what is selected.
   return !isOpen || clipboard.text() != open->text;
+}
+
+void checkCommand(AXReader& reader, Desktop::Clipboard& clipboard, std::string_view command) {
+  if (!PlimCore::touchesScreen(command, reader.policy())) return;
+  if (isHidden(reader, clipboard, Selection::copied)) {
+    throw PlimCore::AgentError(
+        "what is in the clipboard is not for agents, and this command could read it; copy another text first");
+  }
+  if (isHidden(reader, clipboard, Selection::selected)) {
+    throw PlimCore::AgentError(
+        "what is selected is not for agents, and this command could read it; select a text in another program first");
+  }
 }
 
 }  // namespace plim_host::CopiedText

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <string>
+#include <string_view>
 
 #include "Desktop/Accessibility/Element.h"
 #include "Desktop/Clipboard/Clipboard.h"
@@ -33,6 +34,8 @@ PlimMCP::Copied read(AXReader& reader, Desktop::Clipboard& clipboard);
 /// it showed something that is concealed, unless an agent copied it where they can read it. Of a program for passwords
 /// it is all that this copied.
 bool isHidden(AXReader& reader, Desktop::Clipboard& clipboard, Desktop::Clipboard::Selection which);
+/// Throws a PlimCore::AgentError where an agent's command could read such a text, copied or selected.
+void checkCommand(AXReader& reader, Desktop::Clipboard& clipboard, std::string_view command);
 
 }  // namespace CopiedText
 

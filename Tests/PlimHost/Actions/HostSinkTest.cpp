@@ -139,6 +139,15 @@ TEST_F(HiddenPIN, StaysInTheFieldWhereItWasPasted) {
   const std::string got = its.startShell("x=xcl; ${x}ip -o -selection clipboard", {})->output(20).stdout_;
   EXPECT_EQ(got.find("482913"), std::string::npos) << "whatever a command calls its program: " << got;
 
+  AXReader::Services services = reader.services();
+  services.isAgents = [](pid_t) { return true; };
+  AXReader theirs(services);
+  HostSink intoTheirs{{policy, secrets, theirs, poster, owner, *apps, *windows, *clipboard, keyboard}};
+  EXPECT_THAT(failure([&] {
+                intoTheirs.pastesHidden({Action::Key{{"v", {"cmd"}}}});
+              }),
+              HasSubstr("nothing was pasted"));
+
   press("v");
   EXPECT_TRUE(eventually([&] { return length(text) == 6; }));
   EXPECT_EQ(outline(read(editor)).find("482913"), std::string::npos) << outline(read(editor));
@@ -597,6 +606,24 @@ TEST_F(HostSinkTest, AnswersNoDialogWithAText) {
   EXPECT_NE(activeTitle(), title) << "the dialog still asks";
   sink.perform({Action::Key{{"escape", {}}}}, editorID);
   EXPECT_EQ(value(text), "draft");
+}
+
+/// As office programs show their tip of the day over the first table that goes in.
+TEST_F(HostSinkTest, TypesNothingIntoADialogThatComesUpMeanwhile) {
+  TestApp editor("mousepad", {"--disable-server"});
+  bringToFront(editor);
+  const std::string text = id(editor, "AXTextArea"), title = activeTitle();
+  const uint32_t window = editor.window().number;
+  std::string long_;
+  for (int i = 0; i < 200; i++) long_ += "word\t";
+  const Base::Task closing("closing", [&] {
+    eventually([&] { return value(text).size() > 20; });
+    windows->close(window);
+  });
+  EXPECT_THAT(failure([&] { sink.perform({Action::Type{long_ + "\n"}}, editorID); }), HasSubstr("a dialog came up"));
+  EXPECT_NE(activeTitle(), title) << "the dialog still asks";
+  sink.perform({Action::Key{{"escape", {}}}}, editorID);
+  EXPECT_TRUE(long_.starts_with(value(text)));
 }
 
 TEST_F(HostSinkTest, FillsALongFormByWhatWasReadOnce) {

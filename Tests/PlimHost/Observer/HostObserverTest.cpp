@@ -1,5 +1,7 @@
 #include "PlimHost/Observer/HostObserver.h"
+#include "PlimHost/Reader/CopiedText.h"
 
+#include <gmock/gmock.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -114,4 +116,8 @@ TEST_F(HostObserverTest, TellsWhatNoYesCouldMakeHappen) {
   EXPECT_EQ(why({Action::KeepFile{"~/key.txt", "key", false, {}}}), "");
   EXPECT_EQ(why({Action::AttachFile{{"~/key.txt", "~/gone.txt"}, {}}}), "~/gone.txt is not there");
   EXPECT_EQ(why({Action::AnswerPrompt{"OK", {}}}), "no prompt only the person answers is open");
+  EXPECT_EQ(why({Action::Shell{"xdg-open a.txt"}}), "");
+  CopiedText::put(reader, *clipboard, "482913", "{{vault:pin}}", [](int32_t) {});
+  EXPECT_THAT(why({Action::Shell{"xdg-open a.txt"}}), testing::HasSubstr("this command could read it"));
+  EXPECT_EQ(why({Action::Shell{"ls"}}), "");
 }
