@@ -1,5 +1,6 @@
 #include "PlimHost/Input/SeeThroughInput.h"
 
+#include <limits>
 #include <utility>
 
 #include "Desktop/Windows/Windows.h"
@@ -36,6 +37,7 @@ bool SeeThroughInput::scroll(std::optional<Desktop::Point> at, double dx, double
 
 /// Lets presses through the windows that lie there unseen.
 void SeeThroughInput::open(Desktop::Point at) {
+  closes_ = std::numeric_limits<double>::infinity();  // not before this press or turn of the wheel is done
   for (const Desktop::Window& each : windows_.windows(true)) {
     if (!each.frame.contains(at)) continue;
     if (!isUnseen_(each)) break;

@@ -72,6 +72,12 @@ struct ProgramTest : testing::Test {
   }
 
   const Base::Path identity = PlimCore::PlimFolder::path() / "test.p12";
+  /// A thread of its own writes the log.
+  void expectLogged(std::string_view text) const {
+    const auto all = [&] { return Base::readFile(log).value_or(""); };
+    EXPECT_TRUE(eventually([&] { return all().find(text) != std::string::npos; })) << all();
+  }
+
   const Base::Path log = PlimCore::PlimFolder::path() / "test.log";
   const std::string port = std::to_string(System::Listener("127.0.0.1", 0).port());
   const std::string address = "http://127.0.0.1:" + port;
@@ -81,9 +87,7 @@ struct ProgramTest : testing::Test {
 }  // namespace
 
 TEST_F(ProgramTest, SaysThatItHasNoDesktopToWork) {
-  const std::string said = "\nAgents cannot see or work this desktop. DISPLAY is not set, or nobody answers there\n";
-  EXPECT_TRUE(eventually([&] { return Base::readFile(log).value_or("").find(said) != std::string::npos; }))
-      << Base::readFile(log).value_or("");
+  expectLogged("\nAgents cannot see or work this desktop. DISPLAY is not set, or nobody answers there\n");
 }
 
 TEST_F(ProgramTest, KeepsWhatItAnsweredForWhenItIsKilled) {
@@ -140,7 +144,7 @@ TEST_F(ProgramTest, EndsCommandsThatRunWhenTheShellIsTurnedOff) {
 
 TEST_F(ProgramTest, TellsOfAnAgentWithAWrongKey) {
   EXPECT_THAT(call("status", JSON::Object(), "half").encoded(), HasSubstr("unknown_key"));
-  EXPECT_THAT(Base::readFile(log).value_or(""), HasSubstr("an agent was turned away, as nobody here knows its key"));
+  expectLogged("an agent was turned away, as nobody here knows its key");
 }
 
 TEST_F(ProgramTest, ShowsAgentsNoTokenOfItsDoor) {
