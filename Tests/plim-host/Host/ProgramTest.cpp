@@ -71,13 +71,13 @@ struct ProgramTest : testing::Test {
     return result ? *(*result)["structuredContent"] : answer;
   }
 
-  const Base::Path identity = PlimCore::PlimFolder::path() / "test.p12";
   /// A thread of its own writes the log.
   void expectLogged(std::string_view text) const {
     const auto all = [&] { return Base::readFile(log).value_or(""); };
     EXPECT_TRUE(eventually([&] { return all().find(text) != std::string::npos; })) << all();
   }
 
+  const Base::Path identity = PlimCore::PlimFolder::path() / "test.p12";
   const Base::Path log = PlimCore::PlimFolder::path() / "test.log";
   const std::string port = std::to_string(System::Listener("127.0.0.1", 0).port());
   const std::string address = "http://127.0.0.1:" + port;
