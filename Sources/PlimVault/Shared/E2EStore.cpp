@@ -153,7 +153,7 @@ std::optional<E2EStore::Shown> E2EStore::shown() {
     before = last();
     if (before && !VaultBook::isRemembered(*before, memory)) before.reset();
     if (before) tellWhatComesBack(*doubt, vault, VaultBook::bringingBack(*before, vault, memory, sealer()));
-    if (before && ofList) tellWhoComesBack(*doubt, vault, *held);
+    if (ofList && (before || isSameKey)) tellWhoComesBack(*doubt, vault, *held);
     // Another device brought it all back, or nothing that this one knows went. Who belongs to it is left to ask about.
     const bool isAllThere =
         before ? doubt->back.empty() && doubt->again.empty() : doubt->older.empty() && doubt->lost.empty();
@@ -259,10 +259,10 @@ void E2EStore::accept(const VaultDoubt::About& read, const VaultDoubt::About& ab
   }
   const VaultKey key{now.held.key.bytes};
   // Who belongs to the vault does not hang on which items the person wants.
-  if (now.last && now.isListDoubted) {
+  if (now.isListDoubted && (now.last || now.vault.key == key)) {
     members = VaultBook::membersBack(now.vault, seen, key);
     // The person has read who goes. About those who are new in a strange list they are asked next.
-    if (VaultBook::isEarlier(list, seen, now.memory, sealer())) memory.gone = now.memory.gone;
+    if (now.last && VaultBook::isEarlier(list, seen, now.memory, sealer())) memory.gone = now.memory.gone;
   }
   if (now.last && now.isListDoubted && list.epoch < seen.epoch) {
     // Whoever went since may know the earlier key, and nobody but those members this one.

@@ -327,6 +327,7 @@ HostOption earlierRow(const PlimVault::VaultDoubt::About& doubt, Lang lang) {
                        "없다면 쓰지 말고, 금고를 이 컴퓨터로 옮겨 이어 쓰세요",
                        namesOf(doubt.older, lang), namesOf(doubt.lost, lang))}
           .in(lang);
+  tellOfMembers(row, doubt, lang);
   row.action->confirm = say(phrase("금고를 서버가 보여 주는 예전 상태로 되돌릴까요?"), lang);
   return row;
 }

@@ -612,6 +612,19 @@ TEST_F(E2EStoreTest, MembersComeBackWithTheItems) {
   EXPECT_EQ(kindOf<VaultRefusal>([&] { c.store.items(); }), Refused::notAMember);
 }
 
+/// So it is where the one that is asked has no boxes any more.
+TEST_F(E2EStoreTest, MembersComeBackAfterARestartToo) {
+  a.store.keep("1", item("one"));
+  const VaultState backup = states().back();
+  for (Mac* each : {&b, &c}) join(a, *each);
+  service.restore(backup);
+  a.device->state.reset();
+  const VaultDoubt::About doubt = a.doubt();
+  EXPECT_THAT(doubt.backIn, ElementsAre("mac b", "mac c"));
+  a.store.accept(doubt, doubt);
+  for (Mac* each : {&a, &b, &c}) EXPECT_EQ(each->store.value("one"), "1");
+}
+
 /// One device came in before the server went back, and another one after that.
 TEST_F(E2EStoreTest, WhoCameBeforeAndWhoCameAfterBothStay) {
   Mac d{*this, "mac d"};
