@@ -226,9 +226,18 @@ std::optional<VaultDoubt::Kind> E2EStore::trust(const VaultMembers& list, const 
     VaultBook::trust(list, {VaultAnchor::Seen{seen}}, me, sealer());
   } catch (const VaultRefusal& refusal) {
     if (VaultBook::isEarlier(list, seen, memory, sealer())) return VaultDoubt::Kind::earlier;
-    if (refusal.kind != VaultRefusal::Kind::notAMember || list.version <= seen.version + 1) throw;
-    history = server().lists(seen.vault, sealer());
-    VaultBook::catchUp(list, seen, history, me, sealer());
+    if (refusal.kind != VaultRefusal::Kind::notAMember) throw;
+    try {
+      if (list.version <= seen.version + 1) throw;
+      history = server().lists(seen.vault, sealer());
+      VaultBook::catchUp(list, seen, history, me, sealer());
+    } catch (const VaultRefusal&) {
+      // Who went since does not know that where the server went back, and counts on from there.
+      VaultMembers then = seen;
+      then.version = list.version;
+      if (VaultBook::isEarlier(list, then, memory, sealer())) return VaultDoubt::Kind::earlier;
+      throw;
+    }
   }
   if (VaultBook::isPlain(list, seen, history, sealer())) return std::nullopt;
   if (history.empty()) history = server().lists(seen.vault, sealer());

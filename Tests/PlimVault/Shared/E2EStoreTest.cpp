@@ -891,6 +891,22 @@ TEST_F(E2EStoreTest, TwoProgramsOfOneMachineWriteAtOnce) {
   EXPECT_EQ(a.store.allValues().size(), 3u);
 }
 
+/// It does not know that it went, and its lists count on from the earlier state.
+TEST_F(E2EStoreTest, WhoWentSinceDoesNotShutOutWhoPutItOut) {
+  const VaultState backup = shareAmongAll();
+  a.store.remove(c.store.sealer().me());
+  a.store.keep("2", item("two"));
+  service.restore(backup);
+  for (const char* each : {"mac x", "mac y"}) {
+    c.store.admit({each, CryptoSealer(System::P256Key::make(), System::P256Key::make()).me()});
+  }
+  const VaultDoubt::About doubt = a.doubt();
+  EXPECT_THAT(doubt.out, ElementsAre("mac c", "mac x", "mac y"));
+  a.store.accept(doubt, doubt);
+  for (Mac* each : {&a, &b}) EXPECT_EQ(each->store.value("two"), "2");
+  EXPECT_EQ(kindOf<VaultRefusal>([&] { c.store.items(); }), Refused::notAMember);
+}
+
 /// Who was let in and taken out again after the backup is not in its list, and knows its key.
 TEST_F(E2EStoreTest, WhoWentSinceAnEarlierStateReadsNothingNew) {
   a.store.keep("1", item("one"));
