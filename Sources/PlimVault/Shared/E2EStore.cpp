@@ -91,6 +91,14 @@ bool areAlike(const VaultMembers& list, const VaultMembers& seen) {
          std::ranges::all_of(list.members, [&](const VaultMember& each) { return seen.member(each.key) != nullptr; });
 }
 
+/// Whether the list has the same key and nobody new: it came from an earlier one, by a device that did not know all.
+bool isPartOf(const VaultMembers& list, const VaultMembers& seen) {
+  return list.epoch == seen.epoch && std::ranges::all_of(list.members, [&](const VaultMember& each) {
+           const VaultMember* row = seen.member(each.key);
+           return row && *row == each;
+         });
+}
+
 /// Whether a member was let in anew since, with another row. Whoever saw the other one takes neither, but a new key.
 bool hasOtherRows(const VaultMembers& list, const std::vector<VaultMember>& members) {
   return std::ranges::any_of(members, [&](const VaultMember& each) {
@@ -241,7 +249,8 @@ std::optional<VaultDoubt::Kind> E2EStore::trust(const VaultMembers& list, const 
   }
   if (VaultBook::isPlain(list, seen, history, sealer())) return std::nullopt;
   if (history.empty()) history = server().lists(seen.vault, sealer());
-  return VaultBook::isPlain(list, seen, history, sealer()) ? std::nullopt : std::optional(VaultDoubt::Kind::strange);
+  if (VaultBook::isPlain(list, seen, history, sealer())) return std::nullopt;
+  return isPartOf(list, seen) ? VaultDoubt::Kind::earlier : VaultDoubt::Kind::strange;
 }
 
 std::optional<VaultDoubt::About> E2EStore::doubt() {

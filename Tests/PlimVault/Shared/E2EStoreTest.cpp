@@ -625,6 +625,22 @@ TEST_F(E2EStoreTest, MembersComeBackAfterARestartToo) {
   for (Mac* each : {&a, &b, &c}) EXPECT_EQ(each->store.value("one"), "1");
 }
 
+/// The first that is asked does not know all members.
+TEST_F(E2EStoreTest, MembersThatOnlyAnotherDeviceKnowsComeBackToo) {
+  Mac d{*this, "mac d"};
+  a.store.keep("1", item("one"));
+  const VaultState backup = states().back();
+  for (Mac* each : {&b, &c}) join(a, *each);
+  join(b, d);
+  service.restore(backup);
+  VaultDoubt::About doubt = a.doubt();
+  a.store.accept(doubt, doubt);
+  doubt = b.doubt();
+  EXPECT_THAT(doubt.backIn, ElementsAre("mac d"));
+  b.store.accept(doubt, doubt);
+  for (Mac* each : {&a, &b, &c, &d}) EXPECT_EQ(each->store.value("one"), "1");
+}
+
 /// One device came in before the server went back, and another one after that.
 TEST_F(E2EStoreTest, WhoCameBeforeAndWhoCameAfterBothStay) {
   Mac d{*this, "mac d"};
