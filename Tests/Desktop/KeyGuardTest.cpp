@@ -149,3 +149,13 @@ TEST_F(KeyGuardTest, NobodyIsLeftWithoutAKeyboard) {
   person.type({s, d});
   EXPECT_TRUE(hasKeys(home, {s, d}));
 }
+
+TEST_F(KeyGuardTest, AllGoesHomeAlsoWhereThatProgramEndedBeforeThisOneTyped) {
+  const pid_t ended = keeper();
+  ASSERT_GT(ended, 0);
+  kill(ended, SIGKILL);
+  EXPECT_EQ(input->typeAt(input->keyboard(), "a"), 1);
+  EXPECT_TRUE(hasKeys(other, {a}));
+  person.type({s, d});
+  EXPECT_TRUE(hasKeys(home, {s, d}));
+}

@@ -30,19 +30,26 @@ void KeyGuard::watch() {
   while (hold.wait(isKept) && !stop.stop_requested()) {
     const auto isLetGo = [&]() HOLDING(monitor_) { return !kept_.window; };
     if (hold.wait(clock, clock.now() + 1, isLetGo) || stop.stop_requested()) continue;
-    const KeyOrder kept = kept_;
-    tell({KeyOrder::What::answer});
-    if (!kept_.window) keep(kept);
+    goOn(KeyOrder::What::answer);
   }
+}
+
+/// Another keeper takes over where this one has come to harm.
+void KeyGuard::goOn(KeyOrder::What what) {
+  const KeyOrder kept = kept_;
+  tell({what});
+  if (kept_.window) return;
+  keep(kept);
+  if (kept_.window) tell({what});
 }
 
 KeyGuard::Open::Open(KeyGuard& guard) __attribute__((no_thread_safety_analysis))
 : guard_(guard), hold_(guard.monitor_) {
-  if (guard_.kept_.window) guard_.tell({KeyOrder::What::letIn});
+  if (guard_.kept_.window) guard_.goOn(KeyOrder::What::letIn);
 }
 
 KeyGuard::Open::~Open() __attribute__((no_thread_safety_analysis)) {
-  if (guard_.kept_.window) guard_.tell({KeyOrder::What::keepOn});
+  if (guard_.kept_.window) guard_.goOn(KeyOrder::What::keepOn);
 }
 
 void KeyGuard::start() {

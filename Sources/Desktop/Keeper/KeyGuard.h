@@ -32,6 +32,7 @@ class KeyGuard {
   void keep(const KeyOrder& order) HOLDING(monitor_);
   void start() HOLDING(monitor_);
   void watch();
+  void goOn(KeyOrder::What what) HOLDING(monitor_);
   void tell(const KeyOrder& order) HOLDING(monitor_);
 
   Base::Monitor monitor_;

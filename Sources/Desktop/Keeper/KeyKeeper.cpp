@@ -5,6 +5,7 @@
 #include <xcb/xinput.h>
 
 #include <algorithm>
+#include <numeric>
 #include <span>
 #include <vector>
 
@@ -63,25 +64,36 @@ class Keeper {
       x_.synchronise();
       return;
     }
-    if (grab(anyKey, {&any, 1})) return;
+    if (refused({anyKey}, {&any, 1}).empty()) return;
     // Some managers hold shortcuts of their own there: these keys are caught without what makes a shortcut.
     std::vector<uint32_t> written;
     constexpr uint32_t shortcut = XCB_MOD_MASK_CONTROL | XCB_MOD_MASK_1 | XCB_MOD_MASK_4;
     for (uint32_t each = 0; each <= 0xFF; each++) {
       if (!(each & shortcut)) written.push_back(each);
     }
-    const xcb_setup_t& keys = *xcb_get_setup(x_);
-    for (uint32_t key = keys.min_keycode; key <= keys.max_keycode; key++) grab(key, {&any, 1}) || grab(key, written);
+    const xcb_setup_t& setup = *xcb_get_setup(x_);
+    std::vector<uint32_t> keys(setup.max_keycode - setup.min_keycode + 1);
+    std::iota(keys.begin(), keys.end(), setup.min_keycode);
+    refused(refused(keys, {&any, 1}), written);
   }
 
-  /// Whether nobody else has it there with one of these modifiers.
-  bool grab(uint32_t key, std::span<const uint32_t> modifiers) {
+  /// Catches the keys with any of these modifiers; those that somebody else has there with one of them come back. All
+  /// are asked for at once, as this is done for each piece that the host types.
+  std::vector<uint32_t> refused(const std::vector<uint32_t>& keys, std::span<const uint32_t> modifiers) {
     constexpr uint32_t presses = XCB_INPUT_XI_EVENT_MASK_KEY_PRESS;
-    const auto refused =
-        X11_ASK(x_, input_xi_passive_grab_device, XCB_CURRENT_TIME, frame_, XCB_NONE, key, devices_.keyboard(),
-                static_cast<uint16_t>(modifiers.size()), 1, XCB_INPUT_GRAB_TYPE_KEYCODE, XCB_INPUT_GRAB_MODE_22_SYNC,
-                XCB_INPUT_GRAB_MODE_22_ASYNC, false, &presses, modifiers.data());
-    return refused && refused->num_modifiers == 0;
+    std::vector<xcb_input_xi_passive_grab_device_cookie_t> asked;
+    for (const uint32_t key : keys) {
+      asked.push_back(xcb_input_xi_passive_grab_device(
+          x_, XCB_CURRENT_TIME, frame_, XCB_NONE, key, devices_.keyboard(), static_cast<uint16_t>(modifiers.size()), 1,
+          XCB_INPUT_GRAB_TYPE_KEYCODE, XCB_INPUT_GRAB_MODE_22_SYNC, XCB_INPUT_GRAB_MODE_22_ASYNC, false, &presses,
+          modifiers.data()));
+    }
+    std::vector<uint32_t> others;
+    for (size_t i = 0; i < keys.size(); i++) {
+      const auto answer = X11_TAKE(x_, input_xi_passive_grab_device, asked[i]);
+      if (!answer || answer->num_modifiers > 0) others.push_back(keys[i]);
+    }
+    return others;
   }
 
   void takeAll() {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 #include "Base/JSON/CarryOver.h"
 #include "Base/Text/Coding.h"
@@ -48,8 +49,11 @@ VaultKey key(const VaultMembers& list, const VaultSealer& sealer) {
 
 OpenedVault open(VaultState state, VaultKey key, const VaultSealer& sealer) {
   OpenedVault vault{std::move(state), std::move(key), {}};
+  std::set<std::string_view> boxes;
   for (const SealedEntry& each : vault.state.entries) {
-    if (each.epoch != vault.state.members.epoch) throw VaultRefusal(Kind::cannotOpen);
+    // No device writes a box twice: the copy would stay as it is when the item changes.
+    const bool isNew = boxes.insert(each.box.bytes).second;
+    if (!isNew || each.epoch != vault.state.members.epoch) throw VaultRefusal(Kind::cannotOpen);
     try {
       const std::string plain = sealer.open(each.box.bytes, vault.key);
       vault.entries.push_back(Base::fromJSON<VaultEntry>(Base::JSON::parse(plain), inBox));

@@ -29,6 +29,10 @@ bool isIn(const std::vector<VaultMemory::Member>& members, const DeviceKey& key)
   return std::ranges::find(members, key, &VaultMemory::Member::key) != members.end();
 }
 
+/// How `replaced` holds the digest of what was in a box, and not of the box.
+std::string asContent(const std::string& digest) { return "=" + digest; }
+bool isContent(const std::string& replaced) { return replaced.starts_with('='); }
+
 std::map<std::string, VaultMemory::Entry> entriesOf(const OpenedVault& vault) {
   std::map<std::string, VaultMemory::Entry> entries;
   for (size_t at = 0; at < vault.entries.size(); at++) {
@@ -54,15 +58,17 @@ bool hasAllOf(const VaultEntry& entry, const VaultEntry& other) {
          item.hold <= before.hold && item.plain <= before.plain;
 }
 
-/// Something is missing or another one, and the server counts no more writes than before, or has an entry that came
-/// about in the place of what this device saw.
+/// Something is missing, new or another one, and the server counts no more writes than before, or has an entry that
+/// came about in the place of what this device saw.
 bool isTurnedBack(const OpenedVault& vault, const VaultMemory& memory,
                   const std::map<std::string, VaultMemory::Entry>& now) {
   const auto isAsIn = [](const auto& all, const auto& each) {
     const auto its = all.find(each.first);
-    return its != all.end() && its->second.plain == each.second.plain;
+    // Another build can write the same down otherwise.
+    return its != all.end() && (its->second.box == each.second.box || its->second.plain == each.second.plain);
   };
-  if (!memory.version || std::ranges::all_of(memory.entries, [&](const auto& each) { return isAsIn(now, each); })) {
+  if (!memory.version || (vault.entries.size() == memory.entries.size() &&
+                          std::ranges::all_of(memory.entries, [&](const auto& each) { return isAsIn(now, each); }))) {
     return false;
   }
   if (vault.state.version <= *memory.version) return true;
@@ -76,6 +82,19 @@ bool isTurnedBack(const OpenedVault& vault, const VaultMemory& memory,
     if (seen == memory.entries.end() || seen->second.plain != then->content) return true;
   }
   return false;
+}
+
+/// Whether the entry went back, for all that this device can tell without what it saw: it is neither that, nor came
+/// from it, nor new.
+bool isOlder(const SealedEntry& box, const VaultEntry& entry, const VaultMemory& memory,
+             const std::set<std::string>& replaced) {
+  const std::vector<VaultWriting> line = VaultBook::lineOf(entry);
+  const std::string& plain = line.front().content;
+  const auto seen = memory.entries.find(box.id);
+  if (seen != memory.entries.end() && seen->second.plain == plain) return false;
+  if (replaced.contains(VaultBook::digestOf(box.box.bytes)) || replaced.contains(asContent(plain))) return true;
+  return seen != memory.entries.end() &&
+         std::ranges::find(line, seen->second.plain, &VaultWriting::content) == line.end();
 }
 
 }  // namespace
@@ -109,9 +128,9 @@ std::optional<VaultDoubt::About> VaultBook::doubt(const OpenedVault& vault, cons
   if (list == VaultDoubt::Kind::earlier || std::ranges::any_of(vault.state.entries, isReplaced) ||
       isTurnedBack(vault, memory, now)) {
     VaultDoubt::About about{.kind = VaultDoubt::Kind::earlier, .older = {}, .lost = {}, .members = {}};
-    for (const auto& [id, entry] : now) {
-      const auto before = memory.entries.find(id);
-      if (before == memory.entries.end() || before->second.plain != entry.plain) about.older.push_back(entry.name);
+    for (size_t at = 0; at < vault.entries.size(); at++) {
+      const VaultEntry& entry = vault.entries[at];
+      if (isOlder(vault.state.entries[at], entry, memory, replaced)) about.older.push_back(entry.name());
     }
     for (const auto& [id, entry] : memory.entries) {
       if (!now.contains(id)) about.lost.push_back(entry.name);
@@ -155,11 +174,17 @@ OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, 
   const std::set<std::string> replaced(memory.replaced.begin(), memory.replaced.end());
   std::vector<SealedEntry>& boxes = vault.state.entries;
   std::map<std::string, const VaultEntry*> mine;
-  for (size_t at = 0; at < last.entries.size(); at++) mine[last.state.entries[at].id] = &last.entries[at];
+  std::set<std::string> before;  // all that mine came from
+  for (size_t at = 0; at < last.entries.size(); at++) {
+    mine[last.state.entries[at].id] = &last.entries[at];
+    const std::vector<VaultWriting> line = lineOf(last.entries[at]);
+    for (auto each = line.begin() + 1; each != line.end(); ++each) before.insert(each->content);
+  }
   const auto isOld = [&](const SealedEntry& box, const VaultEntry& there) {
-    const bool wentSince = replaced.contains(digestOf(box.box.bytes)) || replaced.contains(digestOf(there));
+    const std::string digest = digestOf(there);
+    const bool wentSince = replaced.contains(digestOf(box.box.bytes)) || replaced.contains(asContent(digest));
     const auto its = mine.find(box.id);
-    if (its == mine.end()) return wentSince;
+    if (its == mine.end()) return wentSince || before.contains(digest);
     return !isLater(there, *its->second) && (wentSince || isLater(*its->second, there));
   };
   for (size_t at = boxes.size(); at-- > 0;) {
@@ -187,7 +212,9 @@ OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, 
       return digestOf(other) == digest || isLater(other, entry);
     };
     if (std::any_of(first, end, hasIt)) continue;
-    if (there && hasAllOf(*there, entry)) continue;
+    // More places may be those that somebody took away.
+    const bool hasMorePlaces = there && there->item.places.size() > entry.item.places.size();
+    if (there && !hasMorePlaces && hasAllOf(*there, entry)) continue;
     if (there && hasAllOf(entry, *there)) {
       entry.item.name = there->name();
       *its = sealed(box, last, entry, vault, sealer);
@@ -208,6 +235,7 @@ OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, 
 }
 
 VaultMemory VaultBook::leaving(VaultMemory memory) {
+  std::erase_if(memory.replaced, isContent);  // by which a short value could be guessed
   for (const auto& [id, entry] : memory.entries) memory.replaced.push_back(entry.box);
   memory.entries.clear();
   memory.version.reset();
@@ -219,10 +247,10 @@ VaultMemory VaultBook::remembering(VaultMemory memory, const OpenedVault& vault,
   for (const auto& [id, entry] : memory.entries) {
     const auto its = now.find(id);
     if (its == now.end() || its->second.box != entry.box) memory.replaced.push_back(entry.box);
-    if (its == now.end() || its->second.plain != entry.plain) memory.replaced.push_back(entry.plain);
+    if (its == now.end() || its->second.plain != entry.plain) memory.replaced.push_back(asContent(entry.plain));
   }
   std::set<std::string> there;
-  for (const auto& [id, entry] : now) there.insert({entry.box, entry.plain});
+  for (const auto& [id, entry] : now) there.insert({entry.box, asContent(entry.plain)});
   std::erase_if(memory.replaced, [&](const std::string& each) { return there.contains(each); });
   if (memory.replaced.size() > mostReplaced) {
     memory.replaced.erase(memory.replaced.begin(), memory.replaced.end() - mostReplaced);

@@ -85,6 +85,28 @@ void tellWhoComesBack(VaultDoubt::About& doubt, const OpenedVault& shown, const 
   doubt.out = missingIn(next, now);
 }
 
+/// Whether the lists name the same members, by the word of one of them.
+bool areAlike(const VaultMembers& list, const VaultMembers& seen) {
+  return seen.member(list.signer) && list.members.size() == seen.members.size() &&
+         std::ranges::all_of(list.members, [&](const VaultMember& each) { return seen.member(each.key) != nullptr; });
+}
+
+/// Whether the list has the same key and nobody new: it came from an earlier one, by a device that did not know all.
+bool isPartOf(const VaultMembers& list, const VaultMembers& seen) {
+  return list.epoch == seen.epoch && std::ranges::all_of(list.members, [&](const VaultMember& each) {
+           const VaultMember* row = seen.member(each.key);
+           return row && *row == each;
+         });
+}
+
+/// Whether a member was let in anew since, with another row. Whoever saw the other one takes neither, but a new key.
+bool hasOtherRows(const VaultMembers& list, const std::vector<VaultMember>& members) {
+  return std::ranges::any_of(members, [&](const VaultMember& each) {
+    const VaultMember* row = list.member(each.key);
+    return row && *row != each;
+  });
+}
+
 PlimCore::SecretUnknown unknown(const std::string& name) {
   return PlimCore::SecretUnknown({PlimCore::SecretRef::Kind::named, name});
 }
@@ -126,9 +148,12 @@ std::optional<E2EStore::Shown> E2EStore::shown() {
   VaultMemory memory = device().memory(held->vault);
   std::optional<VaultState> state = read(held->vault);
   if (!state) throw E2EError(E2EError::serverLost, services_.policy.serviceDomain, held->vault);
-  const std::optional<VaultDoubt::Kind> ofList = trust(state->members, held->seen, memory);
+  std::optional<VaultDoubt::Kind> ofList = trust(state->members, held->seen, memory);
   const VaultKey key =
       state->members == held->seen ? VaultKey{held->key.bytes} : VaultBook::key(state->members, sealer());
+  // As when a device that the server had lost was let in anew.
+  const bool isSameKey = key.raw == held->key.bytes;
+  if (ofList == VaultDoubt::Kind::earlier && isSameKey && areAlike(state->members, held->seen)) ofList.reset();
   OpenedVault vault = VaultBook::open(*std::move(state), key, sealer());
   std::optional<VaultDoubt::About> doubt = VaultBook::doubt(vault, memory, held->seen, ofList);
   std::optional<OpenedVault> before;
@@ -136,10 +161,12 @@ std::optional<E2EStore::Shown> E2EStore::shown() {
     before = last();
     if (before && !VaultBook::isRemembered(*before, memory)) before.reset();
     if (before) tellWhatComesBack(*doubt, vault, VaultBook::bringingBack(*before, vault, memory, sealer()));
-    if (before && ofList) tellWhoComesBack(*doubt, vault, *held);
-    // Another device brought it all back, or nothing that this one knows went.
-    if (before && !ofList && doubt->back.empty() && doubt->again.empty()) {
-      doubt.reset();
+    if (ofList && (before || isSameKey)) tellWhoComesBack(*doubt, vault, *held);
+    // Another device brought it all back, or nothing that this one knows went. Who belongs to it is left to ask about.
+    const bool isAllThere =
+        before ? doubt->back.empty() && doubt->again.empty() : doubt->older.empty() && doubt->lost.empty();
+    if (isAllThere && !ofList) {
+      doubt = VaultBook::doubt(vault, VaultBook::remembering(memory, vault, held->seen), held->seen, ofList);
       before.reset();
     }
   }
@@ -207,13 +234,23 @@ std::optional<VaultDoubt::Kind> E2EStore::trust(const VaultMembers& list, const 
     VaultBook::trust(list, {VaultAnchor::Seen{seen}}, me, sealer());
   } catch (const VaultRefusal& refusal) {
     if (VaultBook::isEarlier(list, seen, memory, sealer())) return VaultDoubt::Kind::earlier;
-    if (refusal.kind != VaultRefusal::Kind::notAMember || list.version <= seen.version + 1) throw;
-    history = server().lists(seen.vault, sealer());
-    VaultBook::catchUp(list, seen, history, me, sealer());
+    if (refusal.kind != VaultRefusal::Kind::notAMember) throw;
+    try {
+      if (list.version <= seen.version + 1) throw;
+      history = server().lists(seen.vault, sealer());
+      VaultBook::catchUp(list, seen, history, me, sealer());
+    } catch (const VaultRefusal&) {
+      // Who went since does not know that where the server went back, and counts on from there.
+      VaultMembers then = seen;
+      then.version = list.version;
+      if (VaultBook::isEarlier(list, then, memory, sealer())) return VaultDoubt::Kind::earlier;
+      throw;
+    }
   }
   if (VaultBook::isPlain(list, seen, history, sealer())) return std::nullopt;
   if (history.empty()) history = server().lists(seen.vault, sealer());
-  return VaultBook::isPlain(list, seen, history, sealer()) ? std::nullopt : std::optional(VaultDoubt::Kind::strange);
+  if (VaultBook::isPlain(list, seen, history, sealer())) return std::nullopt;
+  return isPartOf(list, seen) ? VaultDoubt::Kind::earlier : VaultDoubt::Kind::strange;
 }
 
 std::optional<VaultDoubt::About> E2EStore::doubt() {
@@ -238,20 +275,24 @@ void E2EStore::accept(const VaultDoubt::About& read, const VaultDoubt::About& ab
   if (now.last && about.isKnown) {
     now.vault = VaultBook::bringingBack(*now.last, std::move(now.vault), now.memory, sealer());
   }
+  const VaultKey key{now.held.key.bytes};
   // Who belongs to the vault does not hang on which items the person wants.
-  if (now.last && now.isListDoubted) {
-    const VaultKey key{now.held.key.bytes};
+  if (now.isListDoubted && (now.last || now.vault.key == key)) {
     members = VaultBook::membersBack(now.vault, seen, key);
-    memory.gone = now.memory.gone;  // the person has read who goes
+    // The person has read who goes. About those who are new in a strange list they are asked next.
+    if (now.last && VaultBook::isEarlier(list, seen, now.memory, sealer())) memory.gone = now.memory.gone;
+  }
+  if (now.last && now.isListDoubted && list.epoch < seen.epoch) {
     // Whoever went since may know the earlier key, and nobody but those members this one.
-    if (list.epoch < seen.epoch) now.vault = VaultBook::under(key, seen.epoch, std::move(now.vault), sealer());
+    now.vault = VaultBook::under(key, seen.epoch, std::move(now.vault), sealer());
+  } else if (now.isListDoubted && (now.vault.key != key || hasOtherRows(list, members))) {
+    now.vault.state.members.epoch = std::max(list.epoch, seen.epoch);  // so that the next one is new to every device
+    VaultState renewed = VaultBook::rekey(now.vault, std::move(members), sealer());
+    members = renewed.members.members;
+    const VaultKey its = VaultBook::key(renewed.members, sealer());
+    now.vault = VaultBook::open(std::move(renewed), its, sealer());
   }
-  std::optional<VaultState> next;
-  if (now.isListDoubted && now.vault.key.raw != now.held.key.bytes) {
-    next = writeRenewed(std::move(now), std::move(members));
-  } else {
-    next = writeFor(std::move(members), shown, std::move(now.vault), seen.version);
-  }
+  const std::optional<VaultState> next = writeFor(std::move(members), shown, std::move(now.vault), seen.version);
   device().remember(list.vault, memory);
   device().save(held);
   if (next) wrote(*next);

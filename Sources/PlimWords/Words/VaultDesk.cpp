@@ -194,7 +194,7 @@ static constexpr Row vaultDeskRows[] = {
     {"서버에 있는 대로 쓰기", "Use the vault as it is on the server"},
     {"다른 기기가 이미 되돌려 놓았거나, 되돌아올 항목을 그사이 일부러 지웠을 때 쓰세요", "For when another device has brought it back already, or what would come back was deleted on purpose"},
     {"그대로 쓰기", "Use it as it is"},
-    {"이 컴퓨터만 아는 항목은 돌아오지 않아요: %@", "Items that only this computer knows do not come back: %@"},
+    {"이 컴퓨터가 마지막으로 본 대로 돌아오지 않는 항목: %@. 지웠지만 다시 있는 항목: %@", "Items that do not come back as this computer saw them last: %@. Deleted items that are there again: %@"},
     {"서버의 금고를 이 컴퓨터가 마지막으로 본 상태로 되돌릴까요?", "Bring the vault on the server back to what this computer saw last?"},
     {"예전 상태 쓰기", "Use the earlier state"},
     {"예전 것으로 돌아가거나 다시 나타나는 항목: %@. 사라지는 항목: %@. 백업에서 되살린 적이 없다면 쓰지 말고, 금고를 이 컴퓨터로 옮겨 이어 쓰세요", "Items that would go back or appear again: %@. Items that would be gone: %@. If nobody restored a backup, do not use it: go on with this computer instead"},

@@ -1,6 +1,7 @@
 #include "plim-host/Devices/MacMenus.h"
 
 #include "Desktop/Apps/Apps.h"
+#include "Desktop/Windows/Windows.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/Menus.h"
@@ -8,6 +9,7 @@
 #include "PlimProtocol/Messages/Menus.h"
 #include "PlimProtocol/Messages/MessageKind.h"
 #include "plim-host/Loop/Client.h"
+#include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
 
 namespace plim_host {
@@ -15,11 +17,15 @@ namespace {
 
 using PlimProtocol::MacMenu;
 
-MacMenu read(AXReader& reader, const std::vector<std::string>& path) {
+MacMenu read(AXReader& reader, uint32_t shown, const std::vector<std::string>& path) {
   MacMenu menu{.path = path};
-  if (auto front = reader.services().apps.front(); front && !front->name.empty()) menu.app = front->name;
+  const AXReader::Services& services = reader.services();
+  const std::optional<Desktop::Window> window = shown ? services.windows.window(shown) : std::nullopt;
+  const std::optional<Desktop::App> app = window ? services.apps.ofPid(window->pid) : services.apps.front();
+  if (app && !app->name.empty()) menu.app = app->name;
   try {
-    for (PlimCore::MenuEntry& entry : menus(reader, std::nullopt, path)) {
+    const auto id = window && app ? std::optional(app->id) : std::nullopt;
+    for (PlimCore::MenuEntry& entry : menus(reader, id, path)) {
       menu.items.push_back(
           {std::move(entry.path), entry.enabled.value_or(true), std::move(entry.shortcut), entry.submenu});
     }
@@ -33,8 +39,9 @@ MacMenu read(AXReader& reader, const std::vector<std::string>& path) {
 }  // namespace
 
 void sendMenu(Host& host, std::vector<std::string> path, uint64_t link) {
-  host.work.start([&reader = host.reader, post = host.post, path = std::move(path), link] {
-    post({"macMenu", [link, menu = read(reader, path)](Host& host) {
+  const uint32_t shown = host.screen ? host.screen->shown() : 0;
+  host.work.start([&reader = host.reader, post = host.post, shown, path = std::move(path), link] {
+    post({"macMenu", [link, menu = read(reader, shown, path)](Host& host) {
             auto client = host.clients.find(link);
             if (client == host.clients.end()) return;
             client->second.send(PlimProtocol::MessageKind::macMenu, PlimProtocol::JSONWire::encode(menu));

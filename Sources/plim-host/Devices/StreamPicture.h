@@ -46,7 +46,7 @@ class StreamPicture {
   /// The host has read its windows and displays anew.
   void listed(Host& host);
 
-  /// The window that devices see alone; 0 while they see a display or nothing. Any thread.
+  /// As `DeviceScreen::shown`.
   uint32_t window() const { return window_; }
 
   void requestKeyframe() { encode_.requestKeyframe(); }

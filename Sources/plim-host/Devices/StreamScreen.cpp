@@ -143,9 +143,10 @@ void StreamScreen::act(const DeviceMessage& message) {
 void StreamScreen::carryOut(PlimCore::Action action, const Actor& by) {
   using PlimCore::Action;
   const bool opens = action.as<Action::OpenApp>() || action.as<Action::OpenURL>();
-  const bool types = action.as<Action::Type>() || action.as<Action::Key>();
-  const auto work = [this, types, action = std::move(action), by, stop = Base::currentStop()] {
-    if (!stop.stop_requested() && (!types || reaches(std::nullopt))) core_.submit({.action = action, .by = by});
+  const bool types = action.as<Action::Type>() || action.as<Action::Key>(), chooses = action.as<Action::Menu>();
+  const auto work = [this, types, chooses, action = std::move(action), by, stop = Base::currentStop()] {
+    const bool isForFront = types || (chooses && shown());
+    if (!stop.stop_requested() && (!isForFront || reaches(std::nullopt))) core_.submit({.action = action, .by = by});
   };
   opens ? void(opens_.post(work)) : inputs_.put("action", work);
 }

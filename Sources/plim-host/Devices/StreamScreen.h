@@ -52,6 +52,7 @@ class StreamScreen final : public DeviceScreen {
   void watched(Host& host, bool anybody) override;
   void letGo() override;
   void fellSilent() override;
+  uint32_t shown() const override { return picture_.window(); }
   uint32_t inTheWay() const override { return inTheWay_; }
   void requestKeyframe() override { picture_.requestKeyframe(); }
   void listed(Host& host) override;

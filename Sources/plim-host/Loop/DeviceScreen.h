@@ -37,6 +37,8 @@ class DeviceScreen {
   virtual void letGo() = 0;
   /// The device that drives the desktop is not heard: what would go on without it ends.
   virtual void fellSilent() = 0;
+  /// The window that devices see alone; 0 while they see a display or nothing. Any thread.
+  virtual uint32_t shown() const = 0;
   /// The window of ours that took no input of a device the last time; 0 for none. Any thread.
   virtual uint32_t inTheWay() const = 0;
   /// The next picture is to be a keyframe.

@@ -299,7 +299,8 @@ HostOption asOnServerRow(const PlimVault::VaultDoubt::About& doubt, Lang lang) {
       stateRow(asOnServer, "서버에 있는 대로 쓰기",
                phrase("다른 기기가 이미 되돌려 놓았거나, 되돌아올 항목을 그사이 일부러 지웠을 때 쓰세요"), lang);
   row.action = RowChoice{"accept", "그대로 쓰기",
-                         phrase("이 컴퓨터만 아는 항목은 돌아오지 않아요: %@", namesOf(doubt.back, lang))}
+                         phrase("이 컴퓨터가 마지막으로 본 대로 돌아오지 않는 항목: %@. 지웠지만 다시 있는 항목: %@",
+                                namesOf(doubt.back, lang), namesOf(doubt.again, lang))}
                    .in(lang);
   tellOfMembers(row, doubt, lang);
   row.action->confirm = say(phrase("금고를 서버가 보여 주는 예전 상태로 되돌릴까요?"), lang);
@@ -326,6 +327,7 @@ HostOption earlierRow(const PlimVault::VaultDoubt::About& doubt, Lang lang) {
                        "없다면 쓰지 말고, 금고를 이 컴퓨터로 옮겨 이어 쓰세요",
                        namesOf(doubt.older, lang), namesOf(doubt.lost, lang))}
           .in(lang);
+  tellOfMembers(row, doubt, lang);
   row.action->confirm = say(phrase("금고를 서버가 보여 주는 예전 상태로 되돌릴까요?"), lang);
   return row;
 }

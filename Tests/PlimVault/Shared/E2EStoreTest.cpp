@@ -263,6 +263,9 @@ TEST_F(E2EStoreTest, ADeviceLeaves) {
   a.store.codeWritten();
   EXPECT_EQ(kindOf<VaultRefusal>([&] { a.store.leave(); }), Refused::cannotDrop);
   EXPECT_TRUE(a.store.inVault());
+  const std::string content = VaultBook::digestOf(VaultEntry{item("one"), "1", Base::Date{1000}});
+  EXPECT_EQ(a.device->memories.begin()->second.entries.begin()->second.plain, content);
+  a.store.keep("2", item("one"));
   join(a, b);
 
   // The server takes it, but the answer is lost.
@@ -274,8 +277,10 @@ TEST_F(E2EStoreTest, ADeviceLeaves) {
   service.meddling = nullptr;
   a.store.leave();
   EXPECT_EQ(a.store.here(), (E2EStore::Here{false, false}));
-  EXPECT_TRUE(a.device->memories.begin()->second.entries.empty()) << "nothing tells of the items that were in it";
-  EXPECT_EQ(b.store.value("one"), "1");
+  const VaultMemory memory = a.device->memories.begin()->second;
+  EXPECT_TRUE(memory.entries.empty()) << "nothing tells of the items that were in it";
+  EXPECT_THAT(memory.replaced, testing::Not(testing::Contains(testing::HasSubstr(content))));
+  EXPECT_EQ(b.store.value("one"), "2");
   EXPECT_EQ(b.store.seats().size(), 2u);
   EXPECT_EQ(kindOf<E2EError>([&] { a.store.leave(); }), E2EError::notInVault);
 }
@@ -607,6 +612,35 @@ TEST_F(E2EStoreTest, MembersComeBackWithTheItems) {
   EXPECT_EQ(kindOf<VaultRefusal>([&] { c.store.items(); }), Refused::notAMember);
 }
 
+/// So it is where the one that is asked has no boxes any more.
+TEST_F(E2EStoreTest, MembersComeBackAfterARestartToo) {
+  a.store.keep("1", item("one"));
+  const VaultState backup = states().back();
+  for (Mac* each : {&b, &c}) join(a, *each);
+  service.restore(backup);
+  a.device->state.reset();
+  const VaultDoubt::About doubt = a.doubt();
+  EXPECT_THAT(doubt.backIn, ElementsAre("mac b", "mac c"));
+  a.store.accept(doubt, doubt);
+  for (Mac* each : {&a, &b, &c}) EXPECT_EQ(each->store.value("one"), "1");
+}
+
+/// The first that is asked does not know all members.
+TEST_F(E2EStoreTest, MembersThatOnlyAnotherDeviceKnowsComeBackToo) {
+  Mac d{*this, "mac d"};
+  a.store.keep("1", item("one"));
+  const VaultState backup = states().back();
+  for (Mac* each : {&b, &c}) join(a, *each);
+  join(b, d);
+  service.restore(backup);
+  VaultDoubt::About doubt = a.doubt();
+  a.store.accept(doubt, doubt);
+  doubt = b.doubt();
+  EXPECT_THAT(doubt.backIn, ElementsAre("mac d"));
+  b.store.accept(doubt, doubt);
+  for (Mac* each : {&a, &b, &c, &d}) EXPECT_EQ(each->store.value("one"), "1");
+}
+
 /// One device came in before the server went back, and another one after that.
 TEST_F(E2EStoreTest, WhoCameBeforeAndWhoCameAfterBothStay) {
   Mac d{*this, "mac d"};
@@ -710,6 +744,113 @@ TEST_F(E2EStoreTest, WhatWasRemovedOnPurposeCanStayGone) {
   EXPECT_EQ(b.store.allValues().size(), 2u);
 }
 
+/// The server lost it with the backup and it came in anew, so its row in the list is another one.
+TEST_F(E2EStoreTest, WhoWasLetInAnewIsNoStranger) {
+  for (const bool isAnotherLost : {false, true}) {
+    Mac one{*this, "one"}, two{*this, "two"}, lost{*this, "lost"}, another{*this, "another"};
+    one.store.keep("1", item("one"));
+    join(one, two);
+    const VaultState backup = service.states(one.device->held->vault).back();
+    join(one, lost);
+    if (isAnotherLost) join(one, another);
+    service.restore(backup);
+    lost.store.abandon();
+    join(two, lost);
+    if (isAnotherLost) {
+      const VaultDoubt::About doubt = one.doubt();
+      EXPECT_THAT(doubt.backIn, ElementsAre("another"));
+      one.store.accept(doubt, doubt);
+      EXPECT_EQ(another.store.value("one"), "1");
+    }
+    for (Mac* each : {&one, &two, &lost}) EXPECT_EQ(each->store.value("one"), "1");
+  }
+}
+
+/// An item that went back beside them lets nobody in unasked.
+TEST_F(E2EStoreTest, WhoIsNewInAStrangeListIsAskedAboutAlsoWhereAnItemWentBack) {
+  a.store.keep("old", item("one"));
+  join(a, b);
+  const SealedEntry old = states().back().entries.front();
+  a.store.keep("new", item("one"));
+  const VaultState before = states().back();
+  const OpenedVault opened = VaultBook::open(before, {b.device->held->key.bytes}, b.store.sealer());
+  std::vector<VaultMember> members = before.members.members;
+  for (const char* name : {"mac x", "mac y"}) {
+    const DeviceKey its = CryptoSealer(System::P256Key::make(), System::P256Key::make()).me();
+    members.push_back({its, name, {b.store.sealer().wrap(opened.key, its)}});
+  }
+  VaultState strange = VaultBook::withMembers(opened, members, b.store.sealer());
+  strange.entries.front() = old;
+  ASSERT_EQ(
+      HTTPVaultServer(policy, service).write(strange, before.version, before.members.vault, b.store.sealer()).kind,
+      VaultWrite::Kind::taken);
+  const VaultDoubt::About doubt = a.doubt();
+  EXPECT_EQ(doubt.kind, VaultDoubt::Kind::earlier);
+  a.store.accept(doubt, doubt);
+  EXPECT_EQ(a.doubt().members.size(), 2u);
+}
+
+TEST_F(E2EStoreTest, WhoWasTakenOutIsAskedAboutAlsoWhereAllWasBroughtBack) {
+  shareAmongAll();
+  a.store.remove(c.store.sealer().me());
+  const VaultState backup = states().back();
+  for (const char* each : {"x", "y", "z"}) a.store.keep(each, item("two"));
+  a.store.remove("two");
+  service.restore(backup);
+  b.store.keep("new", item("one"));
+  c.store.leave();
+  join(b, c);
+  EXPECT_EQ(a.doubt().kind, VaultDoubt::Kind::returned);
+}
+
+/// Its boxes are gone then, and digests are left.
+TEST_F(E2EStoreTest, WhoSawLessIsNotAskedAfterARestartEither) {
+  const VaultState backup = shareAmongAll();
+  a.store.keep("2", item("two"));
+  c.store.items();
+  b.store.keep("new", item("one"));
+  service.restore(backup);
+  const VaultDoubt::About doubt = b.doubt();
+  b.store.accept(doubt, doubt);
+  c.device->state.reset();
+  EXPECT_EQ(c.store.allValues(), (std::map<std::string, std::string>{{"one", "new"}, {"two", "2"}}));
+}
+
+/// An update that writes more of each item down is no earlier state.
+TEST_F(E2EStoreTest, ItemsThatAnotherBuildWritesOtherwiseAreNoDoubt) {
+  a.store.keep("1", item("one"));
+  for (auto& [id, entry] : a.device->memories.begin()->second.entries) entry.plain = "as another build has it";
+  EXPECT_EQ(a.store.value("one"), "1");
+}
+
+/// Entries of older builds do not tell which one came first.
+TEST_F(E2EStoreTest, ASiteThatWasTakenAwayDoesNotComeBackUnasked) {
+  const auto login = [](const std::vector<std::string>& sites) {
+    PlimCore::VaultItem login = item("mail");
+    login.kind = PlimCore::VaultKind::login("ann");
+    for (const std::string& each : sites) {
+      login.places.push_back(
+          PlimCore::VaultPlace::site(*PlimCore::WebOrigin::of(each), PlimCore::VaultSite::Match::site));
+    }
+    return PlimCore::StoredItem{"pw", login};
+  };
+  const auto keepAsOlderBuild = [&](const PlimCore::StoredItem& item) {
+    a.store.keepAll({item});
+    OpenedVault vault = VaultBook::open(states().back(), {a.device->held->key.bytes}, a.store.sealer());
+    vault.entries.front().writings.reset();
+    const std::string plain = Base::toJSON(vault.entries.front(), inBox).encoded();
+    vault.state.entries.front().box = {a.store.sealer().seal(plain, vault.key)};
+    service.restore(vault.state);
+  };
+  keepAsOlderBuild(login({"https://mail.example", "https://evil.example"}));
+  join(a, b);
+  const VaultState backup = states().back();
+  keepAsOlderBuild(login({"https://mail.example"}));
+  b.store.items();
+  service.restore(backup);
+  EXPECT_THAT(b.doubt().back, ElementsAre("mail-2"));
+}
+
 /// A member that was taken out after the backup has the key of its time.
 TEST_F(E2EStoreTest, WhoWentSinceDoesNotReadWhatComesBack) {
   const VaultState backup = shareAmongAll();
@@ -766,6 +907,22 @@ TEST_F(E2EStoreTest, TwoProgramsOfOneMachineWriteAtOnce) {
   EXPECT_EQ(a.store.allValues().size(), 3u);
 }
 
+/// It does not know that it went, and its lists count on from the earlier state.
+TEST_F(E2EStoreTest, WhoWentSinceDoesNotShutOutWhoPutItOut) {
+  const VaultState backup = shareAmongAll();
+  a.store.remove(c.store.sealer().me());
+  a.store.keep("2", item("two"));
+  service.restore(backup);
+  for (const char* each : {"mac x", "mac y"}) {
+    c.store.admit({each, CryptoSealer(System::P256Key::make(), System::P256Key::make()).me()});
+  }
+  const VaultDoubt::About doubt = a.doubt();
+  EXPECT_THAT(doubt.out, ElementsAre("mac c", "mac x", "mac y"));
+  a.store.accept(doubt, doubt);
+  for (Mac* each : {&a, &b}) EXPECT_EQ(each->store.value("two"), "2");
+  EXPECT_EQ(kindOf<VaultRefusal>([&] { c.store.items(); }), Refused::notAMember);
+}
+
 /// Who was let in and taken out again after the backup is not in its list, and knows its key.
 TEST_F(E2EStoreTest, WhoWentSinceAnEarlierStateReadsNothingNew) {
   a.store.keep("1", item("one"));
@@ -794,6 +951,30 @@ TEST_F(E2EStoreTest, AnOldBoxUnderTheSameIdIsSeen) {
     if (request.path.ends_with("/read")) answer = {200, Base::toJSON(both).encoded()};
   };
   EXPECT_EQ(a.doubt().kind, VaultDoubt::Kind::earlier);
+}
+
+/// The same with a box that the device never saw, under whatever id and count; and the box of today, which would stay
+/// as it is once the item changes.
+TEST_F(E2EStoreTest, ABoxBesideTheOneThatCountsIsSeen) {
+  a.store.keep("1", item("one"));
+  join(a, b);
+  a.store.keep("old password", item("one"));
+  SealedEntry beside = states().back().entries.front();
+  const std::string id = beside.id;
+  a.store.keep("new password", item("one"));
+  b.store.items();
+  service.meddling = [&](const WebServer::Request& request, VaultService::Answer& answer) {
+    VaultState both = states().back();
+    both.version++;
+    both.entries.insert(both.entries.begin(), beside);
+    if (request.path.ends_with("/read")) answer = {200, Base::toJSON(both).encoded()};
+  };
+  for (const std::string& each : {id, std::string("another")}) {
+    beside.id = each;
+    EXPECT_EQ(b.doubt().kind, VaultDoubt::Kind::earlier) << each;
+  }
+  beside.box = states().back().entries.front().box;
+  EXPECT_EQ(kindOf<VaultRefusal>([&] { b.store.items(); }), Refused::cannotOpen);
 }
 
 /// Whoever signed an earlier list may have put a device of their own into it.

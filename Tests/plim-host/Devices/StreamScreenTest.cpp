@@ -10,6 +10,7 @@
 #include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Stream/ScreenFile.h"
 #include "PlimProtocol/Messages/Input.h"
+#include "PlimProtocol/Messages/Menus.h"
 #include "PlimProtocol/Messages/Options.h"
 
 using namespace PlimProtocol;
@@ -172,6 +173,25 @@ TEST_F(StreamScreenTest, WhatIsDoneInAWindowGoesThere) {
   ASSERT_EQ(windows->minimise(shown.number, true), Desktop::Code::ok);
   for (bool down : {true, false}) key(4, down);
   EXPECT_TRUE(eventually([&] { return value(mail) == "secreta"; })) << value(mail) << host.log();
+}
+
+TEST_F(StreamScreenTest, TheMenusAreThoseOfTheShownWindow) {
+  TestApp app = TestApp::own("QtFields");
+  host.meet(phone);
+  const uint32_t shown = app.window().number;
+  phone.sendJSON(MessageKind::selectSource, StreamSource{.window = shown});
+  list([&](const WindowList& list) { return list.active->window == shown; });
+  TestApp over("mousepad", {"--disable-server"});
+  const uint32_t its = over.window().number;
+  ASSERT_TRUE(eventually([&] { return windows->active() && windows->active()->number == its; }));
+
+  const std::vector<std::string> path = {"File", "More", "Rename"};
+  phone.sendJSON(MessageKind::fetchMenu, MenuRequest{{path[0], path[1]}});
+  const std::optional<MacMenu> menu = phone.nextJSON<MacMenu>(MessageKind::macMenu);
+  ASSERT_TRUE(menu && menu->items.size() == 1) << menu->problem.value_or("");
+  EXPECT_EQ(menu->items[0].path, path);
+  phone.send(MessageKind::action, R"({"menu":{"path":["File","More","Rename"]}})");
+  EXPECT_TRUE(eventually([&] { return windows->window(shown)->title == "Renamed"; })) << host.log();
 }
 
 /// Nothing brings the shown window in front of these.
