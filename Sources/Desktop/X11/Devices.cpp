@@ -28,6 +28,7 @@ std::vector<Devices::Down> Devices::down(Number device) const {
 
 void Devices::read() {
   all_.clear();
+  if (!x_.has(xcb_input_id)) return;  // some servers for remote desktops know nothing of devices
   const auto answer = X11_ASK(x_, input_xi_query_device, XCB_INPUT_DEVICE_ALL);
   if (!answer) return;
   for (auto i = xcb_input_xi_query_device_infos_iterator(answer.get()); i.rem; xcb_input_xi_device_info_next(&i)) {
