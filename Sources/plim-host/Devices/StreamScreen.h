@@ -53,6 +53,7 @@ class StreamScreen final : public DeviceScreen {
   void letGo() override;
   void fellSilent() override;
   uint32_t shown() const override { return picture_.window(); }
+  void comeToFront() override { reaches(std::nullopt); }
   uint32_t inTheWay() const override { return inTheWay_; }
   void requestKeyframe() override { picture_.requestKeyframe(); }
   void listed(Host& host) override;

@@ -5,6 +5,7 @@
 #include "PlimProtocol/Messages/MessageKind.h"
 #include "PlimWords/Phrase.h"
 #include "plim-host/Loop/Client.h"
+#include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostVault.h"
 #include "plim-host/Loop/NotesRead.h"
@@ -33,7 +34,10 @@ void answer(Host& host, uint64_t link, MessageKind kind, Work work) {
 
 void sendFillTarget(Host& host, uint64_t link) {
   answer(host, link, MessageKind::fillTarget,
-         [&fill = host.fieldFill](const std::string&, PlimWords::Lang language) { return fill.target(language); });
+         [&fill = host.fieldFill, screen = host.screen](const std::string&, PlimWords::Lang language) {
+           if (screen) screen->comeToFront();
+           return fill.target(language);
+         });
 }
 
 void fillField(Host& host, PlimProtocol::FillValue pick, uint64_t link) {

@@ -39,6 +39,8 @@ class DeviceScreen {
   virtual void fellSilent() = 0;
   /// The window that devices see alone; 0 while they see a display or nothing. Any thread.
   virtual uint32_t shown() const = 0;
+  /// Gives the keyboard to what devices see, as before the person's keys, and waits for it. Any thread.
+  virtual void comeToFront() = 0;
   /// The window of ours that took no input of a device the last time; 0 for none. Any thread.
   virtual uint32_t inTheWay() const = 0;
   /// The next picture is to be a keyframe.

@@ -9,6 +9,7 @@
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Stream/ScreenFile.h"
+#include "PlimProtocol/Messages/Fill.h"
 #include "PlimProtocol/Messages/Input.h"
 #include "PlimProtocol/Messages/Menus.h"
 #include "PlimProtocol/Messages/Options.h"
@@ -175,7 +176,7 @@ TEST_F(StreamScreenTest, WhatIsDoneInAWindowGoesThere) {
   EXPECT_TRUE(eventually([&] { return value(mail) == "secreta"; })) << value(mail) << host.log();
 }
 
-TEST_F(StreamScreenTest, TheMenusAreThoseOfTheShownWindow) {
+TEST_F(StreamScreenTest, MenusAndValuesAreForTheShownWindow) {
   TestApp app = TestApp::own("QtFields");
   host.meet(phone);
   const uint32_t shown = app.window().number;
@@ -192,6 +193,12 @@ TEST_F(StreamScreenTest, TheMenusAreThoseOfTheShownWindow) {
   EXPECT_EQ(menu->items[0].path, path);
   phone.send(MessageKind::action, R"({"menu":{"path":["File","More","Rename"]}})");
   EXPECT_TRUE(eventually([&] { return windows->window(shown)->title == "Renamed"; })) << host.log();
+
+  ASSERT_EQ(windows->raise(its), Desktop::Code::ok);
+  phone.send(MessageKind::askFill, "");
+  const std::optional<FillTarget> field = phone.nextJSON<FillTarget>(MessageKind::fillTarget);
+  ASSERT_TRUE(field);
+  EXPECT_EQ(field->app, apps->ofPid(app.pid())->name);
 }
 
 /// Nothing brings the shown window in front of these.
