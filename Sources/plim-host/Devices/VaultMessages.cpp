@@ -42,7 +42,9 @@ void sendFillTarget(Host& host, uint64_t link) {
 
 void fillField(Host& host, PlimProtocol::FillValue pick, uint64_t link) {
   answer(host, link, MessageKind::fillTarget,
-         [&fill = host.fieldFill, pick = std::move(pick)](const std::string& device, PlimWords::Lang language) {
+         [&fill = host.fieldFill, screen = host.screen, pick = std::move(pick)](const std::string& device,
+                                                                                PlimWords::Lang language) {
+           if (screen) screen->comeToFront();
            return fill.fill(pick, device, language);
          });
 }

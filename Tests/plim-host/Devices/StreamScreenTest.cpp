@@ -194,11 +194,13 @@ TEST_F(StreamScreenTest, MenusAndValuesAreForTheShownWindow) {
   phone.send(MessageKind::action, R"({"menu":{"path":["File","More","Rename"]}})");
   EXPECT_TRUE(eventually([&] { return windows->window(shown)->title == "Renamed"; })) << host.log();
 
-  ASSERT_EQ(windows->raise(its), Desktop::Code::ok);
-  phone.send(MessageKind::askFill, "");
-  const std::optional<FillTarget> field = phone.nextJSON<FillTarget>(MessageKind::fillTarget);
-  ASSERT_TRUE(field);
-  EXPECT_EQ(field->app, apps->ofPid(app.pid())->name);
+  for (const MessageKind each : {MessageKind::askFill, MessageKind::fillValue}) {
+    ASSERT_EQ(windows->raise(its), Desktop::Code::ok);
+    phone.sendJSON(each, FillValue{.name = "none"});
+    const std::optional<FillTarget> field = phone.nextJSON<FillTarget>(MessageKind::fillTarget);
+    ASSERT_TRUE(field);
+    EXPECT_EQ(field->app, apps->ofPid(app.pid())->name);
+  }
 }
 
 /// Nothing brings the shown window in front of these.
