@@ -41,6 +41,8 @@ Desktop::Window TestApp::window(std::string_view title) {
 }
 
 System::Launch TestApp::launch(std::string program, std::vector<std::string> arguments, System::Environment more) {
+  // An editor that was killed would ask about the text that it saved by itself.
+  std::filesystem::remove_all(Base::homeFolder() / ".local/share/Mousepad");
   System::Environment environment = System::ownEnvironment();
   for (auto& [name, value] : more) environment[name] = value;
   return {std::move(program), std::move(arguments), std::move(environment)};
