@@ -46,17 +46,24 @@ inline constexpr std::string_view guardPresses = R"((() => {
     return hit === true || (!!hit && reaches(elementOf(element), hit));
   };
   // Whether it is there, or went in answer to the event before this one.
-  const isMeant = its => {
-    const before = its.event, now = its.event = {};
-    // This comes before all that the page does by itself.
-    scheduler.postTask(() => { now.left = isThere(its) }, {priority: 'user-blocking'});
+  const isMeant = (its, time) => {
+    const before = its.event, now = its.event = {time};
+    // For a page that keeps the event from `heard`: before what the page does by itself, but on a busy machine.
+    scheduler.postTask(() => { now.left ??= isThere(its) }, {priority: 'user-blocking'});
     return now.was = isThere(its) || (!!before && before.was && !before.left);
+  };
+  // Once all others have heard an event, those that come with it, and what they left for the end of this task.
+  const heard = event => {
+    const its = awaited, now = its && its.event;
+    let rest = 5;
+    const look = () => rest-- ? queueMicrotask(look) : now.left = isThere(its);
+    if (now && event.isTrusted && now.time === event.timeStamp) look();
   };
   const judge = (its, event) => {
     const moves = event.type === 'pointerover' || event.type === 'pointermove';
     if (its.end && (its.end !== 'taken' || its.way !== 'press')) return;
     if (moves || event.type === 'pointerdown') its.at = {x: event.clientX, y: event.clientY};
-    const meant = isMeant(its);
+    const meant = isMeant(its, event.timeStamp);
     if (!moves) its.end = meant ? 'taken' : its.end ? 'half' : 'missed';
     if (its.way === 'hover' && meant) its.end = 'taken';
   };
@@ -81,6 +88,8 @@ inline constexpr std::string_view guardPresses = R"((() => {
   const listen = () => {
     for (const kind of ['pointerover', 'pointermove', 'pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click',
                         'auxclick', 'contextmenu', 'dblclick', 'keydown']) addEventListener(kind, see, true);
+    for (const kind of ['pointerover', 'mouseover', 'pointermove', 'mousemove', 'pointerdown', 'mousedown', 'pointerup',
+                        'mouseup', 'click', 'auxclick', 'contextmenu', 'dblclick']) addEventListener(kind, heard);
   };
   listen();
   globalThis.presses = {
