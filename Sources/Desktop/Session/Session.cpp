@@ -70,6 +70,11 @@ class XSession : public Session {
     return x && X11::isKeyboardHeld(*x);
   }
 
+  std::vector<pid_t> programs() override {
+    auto x = X11::shared();
+    return x ? X11::allProcesses(*x) : std::vector<pid_t>();
+  }
+
   bool isAway() override {
     auto bus = DBus::connect(G_BUS_TYPE_SYSTEM);
     const std::string path = bus ? Login::sessionPath(bus.get()) : "";

@@ -37,6 +37,8 @@ class Session {
   virtual void wakeDisplay() = 0;
   /// Whether a program has taken the keyboard for itself, as every locker does.
   virtual bool isKeyboardTaken() = 0;
+  /// The processes that use the screen, with a window or without.
+  virtual std::vector<pid_t> programs() = 0;
   /// Whether another session has the screen, such as that of a greeter: it asks for the password of the person's lock,
   /// and keys do not reach it.
   virtual bool isAway() = 0;

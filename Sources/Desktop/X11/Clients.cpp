@@ -8,6 +8,26 @@
 #include "Desktop/X11/Properties.h"
 
 namespace Desktop::X11 {
+namespace {
+
+/// The server answers once for each client, by the part of a window's number that all of the client's have in common;
+/// for no window, of all clients.
+std::map<uint32_t, pid_t> processesByClient(Connection& connection, const std::vector<xcb_window_t>& windows) {
+  std::map<uint32_t, pid_t> ofClient;
+  if (windows.empty() || !connection.has(xcb_res_id)) return ofClient;
+  std::vector<xcb_res_client_id_spec_t> asked;
+  for (xcb_window_t each : windows) asked.push_back({each, XCB_RES_CLIENT_ID_MASK_LOCAL_CLIENT_PID});
+  auto answer = X11_ASK(connection, res_query_client_ids, asked.size(), asked.data());
+  if (!answer) return ofClient;
+  for (auto each = xcb_res_query_client_ids_ids_iterator(answer.get()); each.rem; xcb_res_client_id_value_next(&each)) {
+    if (xcb_res_client_id_value_value_length(each.data)) {
+      ofClient[each.data->spec.client] = static_cast<pid_t>(*xcb_res_client_id_value_value(each.data));
+    }
+  }
+  return ofClient;
+}
+
+}  // namespace
 
 std::vector<xcb_window_t> managedWindows(Connection& connection) {
   std::vector<uint32_t> fromBack = Property(connection, connection.root(), "_NET_CLIENT_LIST_STACKING").numbers();
@@ -62,20 +82,15 @@ bool managerKnows(Connection& connection, std::string_view name) {
   return std::find(known.begin(), known.end(), connection.atom(name)) != known.end();
 }
 
+std::vector<pid_t> allProcesses(Connection& connection) {
+  std::vector<pid_t> all;
+  for (const auto& [client, process] : processesByClient(connection, {XCB_NONE})) all.push_back(process);
+  return all;
+}
+
 std::vector<pid_t> processesOf(Connection& connection, const std::vector<xcb_window_t>& windows) {
   std::vector<pid_t> processes(windows.size(), 0);
-  if (windows.empty() || !connection.has(xcb_res_id)) return processes;
-  std::vector<xcb_res_client_id_spec_t> asked;
-  for (xcb_window_t each : windows) asked.push_back({each, XCB_RES_CLIENT_ID_MASK_LOCAL_CLIENT_PID});
-  auto answer = X11_ASK(connection, res_query_client_ids, asked.size(), asked.data());
-  if (!answer) return processes;
-  // The server answers once for each client, by the part of a window's number that all of the client's have in common.
-  std::map<uint32_t, pid_t> ofClient;
-  for (auto each = xcb_res_query_client_ids_ids_iterator(answer.get()); each.rem; xcb_res_client_id_value_next(&each)) {
-    if (xcb_res_client_id_value_value_length(each.data)) {
-      ofClient[each.data->spec.client] = static_cast<pid_t>(*xcb_res_client_id_value_value(each.data));
-    }
-  }
+  const std::map<uint32_t, pid_t> ofClient = processesByClient(connection, windows);
   uint32_t client = ~xcb_get_setup(connection)->resource_id_mask;
   for (size_t i = 0; i < windows.size(); i++) {
     auto found = ofClient.find(windows[i] & client);

@@ -24,6 +24,9 @@ std::vector<xcb_window_t> outermost(Connection& connection, std::vector<xcb_wind
 /// The process behind each window, as the server knows it; 0 for one on another machine.
 std::vector<pid_t> processesOf(Connection& connection, const std::vector<xcb_window_t>& windows);
 
+/// The processes of all programs that are connected.
+std::vector<pid_t> allProcesses(Connection& connection);
+
 /// Asks the window manager for something: a client message about `window`, in the name of a pager.
 void askManager(Connection& connection, xcb_window_t window, std::string_view message,
                 std::initializer_list<uint32_t> data);

@@ -47,7 +47,7 @@ SecretRefused goesNowhere(const SecretRef& ref) {
           ref.description() +
               " was not put in: nobody can tell which field it would go into. Where another application is in front, "
               "call focus_app and click the field first; no value of the vault goes into a page of no site (data:, "
-              "about: or a file)"};
+              "about: or a file), nor into a program that a command started: quit that, and open it with open_app"};
 }
 
 /// The text with each reference replaced.

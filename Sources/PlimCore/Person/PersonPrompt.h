@@ -15,7 +15,8 @@ struct PersonPrompt {
   std::string app;
   std::string text;
   std::vector<std::string> buttons;
-  bool field = false;  ///< there is something to type into
+  bool field = false;     ///< there is something to type into
+  bool isAgents = false;  ///< a program that an agent's command started asks
 
   /// The prompts of an application, one for each window or sheet directly under its node.
   static std::vector<PersonPrompt> read(const AXNode& root, const std::string& app);

@@ -42,6 +42,11 @@ Phrase locked() { return phrase("금고가 잠겨 있어요. Face ID로 연 다�
 
 Phrase moved() { return phrase("그사이 포커스가 바뀌었어요. 넣을 칸을 다시 확인해 주세요"); }
 
+std::optional<Phrase> refusalOf(const FocusedField& field) {
+  if (field.isAgents) return phrase("에이전트가 실행한 프로그램이라 넣지 않아요. 그 프로그램이 값을 읽을 수 있어요");
+  return PlimCore::fillRefusal(field.role, field.subrole);
+}
+
 }  // namespace
 
 Phrase FieldFill::unread(const std::exception& error) const {
@@ -63,8 +68,7 @@ FillTarget FieldFill::target(Lang lang) const {
   for (const KeptSecret& each : items) {
     if (!each.item.kind.passkey()) target.names.push_back(each.name());
   }
-  const std::optional<Phrase> refusal =
-      field ? PlimCore::fillRefusal(field->role, field->subrole) : PlimCore::fillRefusal(std::nullopt, std::nullopt);
+  const std::optional<Phrase> refusal = field ? refusalOf(*field) : PlimCore::fillRefusal(std::nullopt, std::nullopt);
   if (refusal) target.refusal = say(*refusal, lang);
   target.logins.emplace();
   if (!services_.gate.isOpen()) target.locked = true;
@@ -99,7 +103,7 @@ FieldFill::Done FieldFill::put(const PlimProtocol::FillValue& pick, const std::s
   if (!SecretRef::isName(pick.name)) return {phrase("금고에 없는 이름이에요")};
   const std::optional<FocusedField> field = focusedField(services_.reader, std::nullopt);
   if (!field || field->mark != pick.mark) return {moved()};
-  if (const auto refusal = PlimCore::fillRefusal(field->role, field->subrole)) return {*refusal};
+  if (const auto refusal = refusalOf(*field)) return {*refusal};
   if (pick.signIn.value_or(false) && !isSecure(*field)) return signIn(pick, *field, device);
   if (const auto failure = putValue(pick.name, *field)) {
     services_.log("fill: " + pick.name + " not put into " + field->app + " by " + device);

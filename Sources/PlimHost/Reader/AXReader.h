@@ -15,6 +15,7 @@
 #include "Desktop/Accessibility/Accessibility.h"
 #include "PlimCore/Outline/AXSnapshot.h"
 #include "PlimCore/Shared/Errors.h"
+#include "System/Processes/Programs.h"
 
 namespace Desktop {
 class Apps;
@@ -44,6 +45,8 @@ class AXReader {
     Desktop::Apps& apps;
     const PlimCore::SecretFilter& filter;
     std::function<void(const std::string&)> log;  ///< a line; returns at once
+    /// Whether an agent's command started the program. It can tell anything of itself.
+    std::function<bool(pid_t)> isAgents = System::isInAgentShell;
   };
   /// What a reading is to cover.
   struct Scope {

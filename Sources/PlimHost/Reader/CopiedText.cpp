@@ -11,7 +11,6 @@
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/WorkedTexts.h"
-#include "System/Processes/Programs.h"
 
 namespace plim_host::CopiedText {
 
@@ -22,9 +21,9 @@ void put(AXReader& reader, Desktop::Clipboard& clipboard, const std::string& tex
   Desktop::Clipboard::With with{.note = written};
   if (PlimCore::SecretRef::any(written)) {
     with.secret = true;
-    with.mayHave = [&windows = reader.services().windows, taken](int32_t pid) {
-      const std::vector<Desktop::Window> all = windows.windows(false);
-      const bool may = std::ranges::count(all, pid, &Desktop::Window::pid) > 0 && !System::isInAgentShell(pid);
+    with.mayHave = [&services = reader.services(), taken](int32_t pid) {
+      const std::vector<Desktop::Window> all = services.windows.windows(false);
+      const bool may = std::ranges::count(all, pid, &Desktop::Window::pid) > 0 && !services.isAgents(pid);
       if (may) taken(pid);
       return may;
     };

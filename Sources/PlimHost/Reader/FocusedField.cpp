@@ -19,7 +19,10 @@ namespace {
 
 /// A field in a page never counts as the browser's own.
 std::optional<PlimCore::SignInPlace> placeOf(const std::optional<std::string>& page,
-                                             const std::optional<std::string>& bundle, const std::string& window) {
+                                             const std::optional<std::string>& bundle, const std::string& window,
+                                             bool isAgents) {
+  // A browser can be told to take any server for a site.
+  if (isAgents) return std::nullopt;
   if (page) {
     const bool isSite = page->starts_with("https://") || page->starts_with("http://");
     auto origin = isSite ? PlimCore::WebOrigin::of(*page) : std::nullopt;
@@ -49,7 +52,7 @@ std::optional<std::string> pageOf(AXReader& reader, const Desktop::Element& elem
   return address.empty() ? "about:blank" : address;
 }
 
-std::optional<PlimCore::SignInPlace> FocusedField::place() const { return placeOf(page, bundle, window); }
+std::optional<PlimCore::SignInPlace> FocusedField::place() const { return placeOf(page, bundle, window, isAgents); }
 
 std::optional<Desktop::Element> focusedElement(AXReader& reader, const std::optional<std::string>& app) {
   Desktop::Apps& apps = reader.services().apps;
@@ -73,7 +76,8 @@ std::optional<FocusedField> focusedField(AXReader& reader, const std::optional<s
                      .page = pageOf(reader, *element),
                      .bundle = Base::unlessEmpty(owner->id),
                      .window = windowOf(reader, *owner->pid),
-                     .held = reader.accessibility().length(*element).value};
+                     .held = reader.accessibility().length(*element).value,
+                     .isAgents = reader.services().isAgents(*owner->pid)};
   if (field.app.empty()) field.app = field.bundle.value_or("앱");
   for (const std::string* each : {&it.title, &it.placeholder, &it.description}) {
     if (!field.label) field.label = Base::unlessEmpty(*each);
@@ -104,7 +108,9 @@ std::optional<PlimCore::SignInPlace> place(AXReader& reader, const std::string& 
     Desktop::Element element =
         id == PlimCore::ElementID::focused ? reader.focusedElement() : reader.live(id, AXReader::Place::any).element;
     const Desktop::App owner = reader.owner(element);
-    return placeOf(pageOf(reader, element), Base::unlessEmpty(owner.id), windowOf(reader, owner.pid.value_or(0)));
+    const pid_t pid = owner.pid.value_or(0);
+    return placeOf(pageOf(reader, element), Base::unlessEmpty(owner.id), windowOf(reader, pid),
+                   reader.services().isAgents(pid));
   } catch (const PlimCore::AgentError&) {
     return std::nullopt;
   }

@@ -25,8 +25,9 @@ struct FocusedField {
   std::optional<std::string> bundle;
   std::string window;           ///< the title of the one that it lies in
   std::optional<int64_t> held;  ///< how many characters it holds
+  bool isAgents = false;        ///< a command of an agent started its application
 
-  /// Where a login that is typed here is used.
+  /// Where a login that is typed here is used; missing where an agent could read it.
   std::optional<PlimCore::SignInPlace> place() const;
   bool operator==(const FocusedField&) const = default;
 };

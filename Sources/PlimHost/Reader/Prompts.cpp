@@ -40,7 +40,9 @@ std::vector<Open> openPrompts(AXReader& reader) {
         Desktop::Tree tree = reader.accessibility().walk({window}, {.levels = levels, .childrenEach = childrenEach});
         const std::string& name = app.name.empty() ? id : app.name;
         auto prompts = PersonPrompt::read({.role = "AXApplication", .label = name, .children = nodes(tree)}, name);
-        if (!prompts.empty()) all.push_back({std::move(prompts.front()), std::move(tree)});
+        if (prompts.empty()) continue;
+        prompts.front().isAgents = reader.services().isAgents(app.pid.value_or(0));
+        all.push_back({std::move(prompts.front()), std::move(tree)});
       }
     }
   }
@@ -66,7 +68,7 @@ const Desktop::Element* fieldOf(const Desktop::Tree& window) {
   return last;
 }
 
-std::string quoted(std::string_view text) {
+std::string inQuotes(std::string_view text) {
   return "\"" + PlimCore::LogText::oneLine(Base::replaced(Base::replaced(text, "\\", "\\\\"), "\"", "\\\"")) + "\"";
 }
 
@@ -116,11 +118,16 @@ PersonPrompt promptFor(AXReader& reader, const std::string& button, bool typed) 
     return !std::ranges::count(each.buttons, button) || (typed && !each.field);
   });
   if (open.empty()) {
-    throw PromptNotAnswered("no open prompt has the button " + quoted(button) + (typed ? " and a password field" : "") +
-                            "; status lists them");
+    throw PromptNotAnswered("no open prompt has the button " + inQuotes(button) +
+                            (typed ? " and a password field" : "") + "; status lists them");
   }
   if (open.size() > 1) {
     throw PromptNotAnswered(std::to_string(open.size()) + " open prompts fit; answer them at the computer");
+  }
+  if (typed && open.front().isAgents) {
+    throw PromptNotAnswered(open.front().app +
+                            " was started by a command, and gets no value of the vault; the person answers it on their "
+                            "phone or at the computer");
   }
   return std::move(open.front());
 }

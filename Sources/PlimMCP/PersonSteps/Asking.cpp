@@ -46,7 +46,11 @@ PlimCore::SignInPlace placeOf(CoreRunner& runner, const PlimCore::Action& enteri
   if (const auto at = runner.core.place(entering, app)) return *at;
   // A tab that is gone says so, and how to open it again.
   if (PlimCore::PlimBrowser::names(app) && runner.observer) runner.observer->outline({.app = app});
-  if (TrailApps::lasts(app)) throw ToolFailure("no_place", hint);
+  if (TrailApps::lasts(app)) {
+    throw ToolFailure("no_place", std::string(hint) +
+                                      ". If a command started that application, nothing of the person's goes into it: "
+                                      "quit it, and open it with open_app");
+  }
   throw ToolFailure("no_place", app +
                                     " is not an installed application, so plim could not know it again and puts "
                                     "nothing of the person's in; ask them to fill it in themselves, then observe");

@@ -100,6 +100,8 @@ static constexpr Row autoFillRows[] = {
     {"'%@'은 금고에 없어요", "'%@' is not in the vault"},
     {"'%@'을 넣지 못했어요: %@", "Couldn't put in '%@': %@"},
     {"아이디를 넣지 못했어요: %@", "Couldn't put in the account: %@"},
+    {"에이전트가 실행한 프로그램이라 넣지 않아요. 그 프로그램이 값을 읽을 수 있어요",
+     "An agent started this program, which could read the value, so nothing goes in"},
     {"아이디를 넣었어요. 암호 칸으로 옮기지 못했어요: %@", "The account is in. Couldn't move on to the password: %@"},
     {"아이디를 넣었어요. 다음 칸이 암호 칸이 아니라 암호는 넣지 않았어요",
      "The account is in. The next field is not for a password, so none was put in"},

@@ -38,12 +38,19 @@ using PlimProtocol::PromptChoice;
 using PlimProtocol::JSONWire::encode;
 using PlimWords::Lang;
 
-PlimProtocol::PromptShown shown(const PromptCard& card, Lang lang) {
+PlimProtocol::PromptShown shown(const Host& host, const PromptCard& card, Lang lang) {
+  std::optional<PlimWords::Phrase> note;
+  if (card.note) {
+    note = PromptDesk::notTaken();
+  } else if (host.desk.open.at(card.id).isAgents) {
+    note = PlimWords::phrase(
+        "컴퓨터가 묻는 게 아니에요. 에이전트가 실행한 프로그램이 묻고, 적는 것은 그 프로그램이 받아요.");
+  }
   return {.id = card.id,
           .app = card.app,
           .text = card.text,
           .buttons = card.buttons,
-          .note = card.note ? std::optional(say(PromptDesk::notTaken(), lang)) : std::nullopt,
+          .note = note ? std::optional(say(*note, lang)) : std::nullopt,
           .field = PlimProtocol::onlyTrue(card.field)};
 }
 
@@ -169,7 +176,7 @@ Event vaultLocked() {
 
 void sendCards(const Host& host, const Client& client) {
   const auto send = [&](const PlimProtocol::PromptShown& card) { client.send(MessageKind::promptShown, encode(card)); };
-  for (const PromptCard& card : host.desk.cards) send(shown(card, client.language));
+  for (const PromptCard& card : host.desk.cards) send(shown(host, card, client.language));
   const double now = Base::monotonicClock().now();
   for (const PlimCard& card : host.cards) send(card.make(client.language).aged(now - card.at));
 }
@@ -201,7 +208,7 @@ Event promptsRead(std::vector<PlimCore::PersonPrompt> prompts) {
               const PromptCard& card = std::get<PromptDesk::Show>(effect).card;
               logLine(fmt::format("prompt {} shown: {}, {} buttons{}", card.id, card.app, card.buttons.size(),
                                   card.note ? ", tells only" : ""));
-              host.broadcast(MessageKind::promptShown, [&](Lang lang) { return encode(shown(card, lang)); });
+              host.broadcast(MessageKind::promptShown, [&](Lang lang) { return encode(shown(host, card, lang)); });
             }
           }};
 }

@@ -11,6 +11,7 @@
 #include "PlimCore/Vault/SwitchStore.h"
 #include "PlimCore/Vault/VaultGate.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Reader/AXReader.h"
 #include "PlimWords/Phrase.h"
 #include "System/Owner/OwnerCheck.h"
 #include "plim-host/Devices/Cards.h"
@@ -47,6 +48,9 @@ PlimWords::Phrase said(Result result) {
       return phrase("설정한 금고 항목을 읽지 못했어요. 다시 시도하지 않았어요.");
     case Result::notTyped:
       return phrase("암호를 넣지 못했어요. 다시 시도하지 않았어요.");
+    case Result::overheard:
+      return phrase(
+          "에이전트가 실행한 프로그램이 화면을 쓰고 있어서 암호를 넣지 않았어요. 에이전트를 멈추고 다시 해 주세요.");
     case Result::refused:
       break;
   }
@@ -91,6 +95,7 @@ struct Try {
   Desktop::Session& session;
   Desktop::Input& keyboard;
   PlimCore::SecretStore& store;
+  std::function<bool(pid_t)> isAgents;
 
   Result run() const {
     const std::optional<std::string> name = item();
@@ -112,6 +117,8 @@ struct Try {
       for (const Action& each : {*typing, Action{Action::Key{{.key = "return"}}}}) {
         if (!session.locked()) return Result::unlocked;
         if (!session.isKeyboardTaken()) return Result::notTyped;
+        // Any program of the screen can look like a locker, and read what is typed for another.
+        if (std::ranges::any_of(session.programs(), isAgents)) return Result::overheard;
         input.perform(each);
       }
     } catch (const std::exception&) {
@@ -173,9 +180,9 @@ void unlockChosen(Host& host, const std::string& who) {
   show(host);
   host.vault.gate->open();
   logLine("unlock: " + who + " asked to unlock the screen");
-  host.work.start(
-      [post = host.post, attempt = Try{host.policy, *host.filter, *host.input, *host.desktop.session,
-                                       *host.desktop.input, *host.vault.store}] { post(tried(attempt.run())); });
+  host.work.start([post = host.post,
+                   attempt = Try{host.policy, *host.filter, *host.input, *host.desktop.session, *host.desktop.input,
+                                 *host.vault.store, host.reader.services().isAgents}] { post(tried(attempt.run())); });
 }
 
 }  // namespace plim_host

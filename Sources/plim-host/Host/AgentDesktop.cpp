@@ -11,6 +11,7 @@
 #include "PlimHost/Windows/OwnProgram.h"
 #include "PlimMCP/Runner/CoreRunner.h"
 #include "plim-host/Host/HostSecrets.h"
+#include "plim-host/Host/PersonAnswers.h"
 
 namespace plim_host {
 
@@ -20,7 +21,8 @@ AgentDesktop::AgentDesktop(const Ground& ground, HostSecrets& secrets, PersonAns
       capture(Desktop::makeCapture(
           *desktop.windows, [](const Desktop::Window& each) { return isOurs(each.pid); },
           [this] { return desktop.session->locked(); })),
-      reader({ground.policy, *desktop.accessibility, *desktop.windows, *desktop.apps, secrets.filter, logLine}),
+      reader({ground.policy, *desktop.accessibility, *desktop.windows, *desktop.apps, secrets.filter, logLine,
+              [&answers](pid_t process) { return answers.isAgents(process); }}),
       owner(*desktop.windows, *desktop.apps, *desktop.input),
       input(*desktop.input, ground.policy, &owner),
       keyboard({ground.policy, *desktop.windows, *desktop.apps, *desktop.input}),

@@ -8,7 +8,7 @@ namespace plim_host {
 
 /// The card by which a phone unlocks this machine's screen.
 struct UnlockState {
-  enum class Result { unlocked, noSetting, noItem, notTyped, refused };
+  enum class Result { unlocked, noSetting, noItem, notTyped, overheard, refused };
 
   bool up = false;    ///< the screen is locked, and devices have the card
   bool busy = false;  ///< a try is under way
@@ -20,6 +20,7 @@ constexpr auto textsOf(UnlockState::Result) {
                                            {noSetting, "noSetting"},
                                            {noItem, "noItem"},
                                            {notTyped, "notTyped"},
+                                           {overheard, "overheard"},
                                            {refused, "refused"}});
 }
 

@@ -5,6 +5,7 @@
 #include "Base/Text/Coding.h"
 #include "Fakes/Eventually.h"
 #include "PlimCore/Actions/Actor.h"
+#include "System/Crypto/P256.h"
 
 using namespace PlimBrowserEngine;
 using BrowserBench::PrivateBrowserTest;
@@ -278,7 +279,7 @@ constexpr std::string_view passkeyPage = R"html(<button onclick="sign()">Sign in
   const tell = call => call.then(it => document.title = it.id + ' ' + count(it), error => document.title = error.name)
   const sign = () => tell(navigator.credentials.get({publicKey: {challenge: bytes('c'), rpId: 'localhost', timeout: 500}}))
   const make = () => tell(navigator.credentials.create({publicKey: {challenge: bytes('c'), rp: {name: 'Shop'},
-    user: {id: bytes('7'), name: 'ann', displayName: 'Ann'}, pubKeyCredParams: [{type: 'public-key', alg: -7}],
+    user: {id: bytes('7'), name: 'ann', displayName: 'Ann'}, pubKeyCredParams: [-8, -7, -257].map(alg => ({type: 'public-key', alg})),
     authenticatorSelection: {residentKey: 'required'}}}))
   </script>)html";
 
@@ -313,6 +314,7 @@ TEST_F(PrivateBrowserTest, LendsAPasskeyForOneSignIn) {
   EXPECT_TRUE(eventually([&] { return isLogged("passkey localhost made in tab m1: kept in the vault"); }));
   ASSERT_EQ(made.size(), 1U);
   EXPECT_EQ(made[0].first.user, "ann");
+  EXPECT_NO_THROW(System::P256Key::fromPKCS8(made[0].second)) << "the vault keeps no other kind";
   EXPECT_EQ(made[0].first.userHandle.bytes, "7");
   EXPECT_EQ(browser->focus("m1")->window, Base::base64URL(made[0].first.credential.bytes) + " 0");
 }

@@ -22,6 +22,13 @@ struct PlacesTest : TestDesktop {
     std::filesystem::copy_file("/usr/bin/zenity", program, exists);
     return TestApp(program, std::move(arguments));
   }
+
+  /// As if an agent's command had started all programs.
+  AXReader::Services theirs() const {
+    AXReader::Services services = reader.services();
+    services.isAgents = [](pid_t) { return true; };
+    return services;
+  }
 };
 
 }  // namespace
@@ -53,6 +60,17 @@ TEST_F(PlacesTest, AnswersThePromptsOfThePersonAlone) {
   EXPECT_EQ(failure([&] { answer(reader, "OK", std::nullopt); }), "2 open prompts fit; answer them at the computer");
   answer(reader, "OK", "s3cret");
   EXPECT_EQ(password.process().wait(System::Limit::in(20)), (System::Exit{0}));
+}
+
+TEST_F(PlacesTest, GivesNoValueToAPromptThatAnAgentPutUp) {
+  TestApp password = prompt({"--password"});
+  bringToFront(password);
+  AXReader own(theirs());
+  EXPECT_TRUE(eventually([&] { return prompts(own).size() == 1 && prompts(own)[0].buttons.size() == 2; }));
+  EXPECT_TRUE(prompts(own)[0].isAgents);
+  EXPECT_FALSE(prompts(reader)[0].isAgents);
+  EXPECT_THAT(failure([&] { answer(own, "OK", "s3cret"); }), testing::HasSubstr("was started by a command"));
+  EXPECT_TRUE(password.process().running());
 }
 
 TEST_F(PlacesTest, TellsWhatLiesUnderAPoint) {
@@ -122,6 +140,13 @@ TEST_F(PlacesTest, KnowsThePageOfAField) {
   EXPECT_EQ(place(reader, bar), PlimCore::SignInPlace::app("org.chromium.Chromium"));
   EXPECT_TRUE(eventually([&] { return focusedField(reader, "org.chromium.Chromium")->label == "Mail"; }));
   EXPECT_TRUE(focusedField(reader, std::nullopt)->page->starts_with("data:text/html"));
+
+  AXReader own(theirs());
+  FocusedField field = *focusedField(own, "org.chromium.Chromium");
+  field.page = "https://bank.example";
+  EXPECT_FALSE(field.place()) << "a browser that an agent started can take any server for the bank's";
+  field.isAgents = false;
+  EXPECT_TRUE(field.place());
 
   policy.agentAXMaxNodes = 30;
   reader.read({.search = "hunter2"});

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <filesystem>
 
 #include "Desktop/Session/Session.h"
@@ -10,6 +11,7 @@
 #include "PlimCore/Files/PlimFolder.h"
 #include "System/Keychain/Keychain.h"
 #include "System/Processes/Child.h"
+#include "System/Processes/Programs.h"
 
 using namespace plim_host;
 using testing::HasSubstr;
@@ -55,6 +57,16 @@ TEST_F(ScreenUnlockTest, TypesThePasswordIntoTheLocker) {
   const System::Child locker = lock("VALUE");  // which the filter puts in for each reference
   EXPECT_THAT(tried(), HasSubstr(R"(27 {"id":-2000000000})")) << "the card is gone";
   EXPECT_FALSE(desktop.session->locked());
+}
+
+TEST_F(ScreenUnlockTest, TypesNothingThatAnAgentsProgramCouldRead) {
+  const Base::Path shell = Base::homeFolder() / "plim-shell";  // by which an agent's programs are known
+  std::filesystem::copy_file("/bin/sh", shell, std::filesystem::copy_options::overwrite_existing);
+  const System::Child agents({.program = shell, .arguments = {"-c", "setpriv --pdeathsig KILL xev -root; true"}});
+  EXPECT_TRUE(eventually([&] { return std::ranges::any_of(desktop.session->programs(), System::isInAgentShell); }));
+  const System::Child locker = lock("VALUE");
+  EXPECT_THAT(tried(), HasSubstr("에이전트가 실행한 프로그램이"));
+  EXPECT_TRUE(desktop.session->locked());
 }
 
 TEST_F(ScreenUnlockTest, TellsWhenItDidNotOpen) {
