@@ -48,7 +48,7 @@ inline constexpr std::string_view guardPresses = R"((() => {
   // Whether it is there, or went in answer to the event before this one.
   const isMeant = (its, time) => {
     const before = its.event, now = its.event = {time};
-    // For a page that keeps the event from `heard`: before what the page does by itself, but on a busy machine.
+    // Where a page keeps the event from `heard`, this tells it: mostly before what the page does by itself.
     scheduler.postTask(() => { now.left ??= isThere(its) }, {priority: 'user-blocking'});
     return now.was = isThere(its) || (!!before && before.was && !before.left);
   };

@@ -752,8 +752,7 @@ bool HostSink::pastesHidden(const Action& action) {
   if (front && services_.reader.services().isAgents(front->pid.value_or(0))) {
     throw ActionFailed(
         "nothing was pasted: what is in the clipboard is hidden from you, and does not go into a program that a "
-        "command "
-        "started: quit that, and open it with open_app");
+        "command started: quit that, and open it with open_app");
   }
   return pastesSelected || name == "v" || !(services_.clipboard.note() || (click && isField(click->at)));
 }
