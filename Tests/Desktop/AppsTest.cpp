@@ -96,12 +96,18 @@ TEST_F(AppsTest, WhatDidNotComeToTheFrontDoesNotComeLater) {
   TestApp other("gnome-calculator"), theirs("mousepad");
   const uint32_t window = theirs.window().number;
   other.window();  // waits until that is there
-  ASSERT_TRUE(eventually([&] { return windows->raise(window) == Code::ok; }));
   const std::shared_ptr<X11::Connection> x = X11::shared();
   const pid_t manager =
       X11::processesOf(*x, {X11::Property(*x, x->root(), "_NET_SUPPORTING_WM_CHECK").number().value()}).front();
   ASSERT_GT(manager, 0);
-  kill(manager, SIGSTOP);  // it is busy
+  // The other one may still come to the front by itself, as it has just started.
+  ASSERT_TRUE(eventually([&] {
+    if (windows->raise(window) != Code::ok) return false;
+    kill(manager, SIGSTOP);  // it is busy
+    if (windows->active()->number == window) return true;
+    kill(manager, SIGCONT);
+    return false;
+  }));
   EXPECT_TRUE(apps->activate(other.pid()));
   kill(manager, SIGCONT);
   EXPECT_EQ(windows->keepInView(window, true), Code::ok) << "it has done all that it was asked before";

@@ -267,12 +267,13 @@ TEST_F(PersonInputTest, TellsWhatThePersonHoldsAndMoves) {
     return presses > 0;
   }));
   constexpr uint16_t keyA = 0;
+  int before = holds + 1;  // the first look may have met the person's key, and still be under way
   input->key(keyA, true, 0);
   input->move({300, 300});
   input->move({100, 100});
   for (int i = 0; i < 20; i++) person.moveMouse(i % 2 ? 1 : -1);
-  Base::pause(Base::monotonicClock(), 1.2);
-  EXPECT_EQ(holds, 0) << "an agent's";
+  Base::pause(Base::monotonicClock(), 1.7);
+  EXPECT_LE(holds, before) << "an agent's";
   EXPECT_EQ(moves, 0) << "an agent's, and a mouse that trembles";
   input->key(keyA, false, 0);
 
@@ -283,7 +284,7 @@ TEST_F(PersonInputTest, TellsWhatThePersonHoldsAndMoves) {
     const auto theirs = OwnPresses::forPerson.with(true);
     input->key(keyA, true, 0);
   }
-  const int before = holds + 1;  // one may be under way
+  before = holds + 1;
   EXPECT_TRUE(eventually([&] { return holds > before; })) << "on a phone";
   input->key(keyA, false, 0);
   EXPECT_TRUE(eventually([&] {

@@ -136,7 +136,8 @@ TEST_F(KeyGuardTest, AllGoesHomeToAnotherDesktop) {
   ASSERT_TRUE(eventually([&] { return !windows->window(home.number())->onScreen; }));
   person.type({a, s, d});
   EXPECT_TRUE(hasKeys(home, {a, s, d}));
-  windows->raise(other.number());
+  // The other one shows on all desktops for a moment yet, and nobody has to switch for it.
+  EXPECT_TRUE(eventually([&] { return windows->raise(other.number()) == Code::ok && windows->space() == 0; }));
 }
 
 /// Whatever becomes of the program that holds up the keys.
