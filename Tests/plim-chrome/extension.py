@@ -476,6 +476,18 @@ def reach_what_lies_below(browser, folder, site):
     yield "a message goes with a click", browser.js("document.activeElement.id"), "pw"
 
 
+def keep_arrow_keys(browser, folder, site):
+    """The browser's own suggestions open with a click, unless the field wants none just then, and take the arrow keys."""
+    browser.open(f"{site}/one")
+    browser.js("""e = document.querySelector('#e'); e.autocomplete = 'username'; heard = [];
+        for (const kind of ['focusin', 'mousedown']) e.addEventListener(kind, () => heard.push(e.autocomplete))""")
+    for _ in range(2):
+        browser.click("#e")
+        browser.becomes("e.autocomplete", "username")
+    yield "the first click in an account's field opens no list of the browser, the second does", browser.js("heard"), [
+        "username", "off", "username"]
+
+
 def cover_list(browser, folder, site):
     browser.open(f"{site}/one")
     browser.click("#pw")
@@ -633,7 +645,7 @@ def run(folder, extension):
         browser.js(f"document.querySelector('{field}').focus()")
         good &= check(f"{page} {field} offers nothing", browser.js(MARKS), 0)
     for work in (work_shadows, draw_anew, write_another, type_early, type_at_once, reach_what_lies_below, work_frame,
-                 cover_list, pick_kept, ask_for_passkeys):
+                 keep_arrow_keys, cover_list, pick_kept, ask_for_passkeys):
         for each in work(browser, folder, f"https://shop.test:{secure}"):
             good &= check(*each)
     browser.open(f"http://shop.test:{plain}/one")
