@@ -398,11 +398,10 @@ def work_frame(browser, folder, site):
             browser.click("iframe")
             browser.press("ArrowDown", 40)
             time.sleep(0.5)
-        for _ in range(20):
+        until = time.monotonic() + (PATIENCE if wanted else 4)
+        while not browser.js("document.title") and time.monotonic() < until:
             browser.press("Enter", 13)
             time.sleep(0.2)
-            if browser.js("document.title"):
-                break
         yield f"a sign-in form in a frame of {at}", browser.js("document.title"), wanted
 
 
