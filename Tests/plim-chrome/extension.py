@@ -373,22 +373,15 @@ def write_another(browser, folder, site):
     yield "another account's next step", settled(lambda: asked(folder, "password"), before), before
 
 
-def work_frame(browser, folder, site):
-    """A frame of the same site, and one in a page for which the host has no login."""
-    for at, wanted in (site, SHOP[1]), (site.replace("shop", "blog.shop"), ""):
-        browser.open(f"{at}/within")
-        before = asked(folder, "logins")
-        until = time.monotonic() + PATIENCE
-        while asked(folder, "logins") == before and time.monotonic() < until:
-            browser.click("iframe")
-            browser.press("ArrowDown", 40)
-            time.sleep(0.5)
-        for _ in range(20):
-            browser.press("Enter", 13)
-            time.sleep(0.2)
-            if browser.js("document.title"):
-                break
-        yield f"a sign-in form in a frame of {at}", browser.js("document.title"), wanted
+def go_elsewhere(browser, folder, site):
+    """The person picks an account, and then signs in at another site by hand."""
+    browser.open(f"{site}/two")
+    text = json.dumps(SHOP[:1])
+    yield "an account is picked here", pick(browser, "input", VALUES, text), text
+    browser.open(f"{site.replace('shop', 'other')}/one")
+    before = asked(folder, "password")
+    browser.click("#pw")
+    yield "its password is not for another site", settled(lambda: asked(folder, "password"), before), before
 
 
 def type_early(browser, folder, site):
@@ -474,6 +467,18 @@ def reach_what_lies_below(browser, folder, site):
     browser.click("#pw")
     browser.click("#pw")
     yield "a message goes with a click", browser.js("document.activeElement.id"), "pw"
+
+
+def keep_arrow_keys(browser, folder, site):
+    """The browser's own suggestions open with a click, unless the field wants none just then, and take the arrow keys."""
+    browser.open(f"{site}/one")
+    browser.js("""e = document.querySelector('#e'); e.autocomplete = 'username'; heard = [];
+        for (const kind of ['focusin', 'mousedown']) e.addEventListener(kind, () => heard.push(e.autocomplete))""")
+    for _ in range(2):
+        browser.click("#e")
+        browser.becomes("e.autocomplete", "username")
+    yield "the first click in an account's field opens no list of the browser, the second does", browser.js("heard"), [
+        "username", "off", "username"]
 
 
 def cover_list(browser, folder, site):
@@ -632,8 +637,8 @@ def run(folder, extension):
         browser.open(f"https://shop.test:{secure}/{page}")
         browser.js(f"document.querySelector('{field}').focus()")
         good &= check(f"{page} {field} offers nothing", browser.js(MARKS), 0)
-    for work in (work_shadows, draw_anew, write_another, type_early, type_at_once, reach_what_lies_below, work_frame,
-                 cover_list, pick_kept, ask_for_passkeys):
+    for work in (work_shadows, draw_anew, write_another, go_elsewhere, type_early, type_at_once, reach_what_lies_below,
+                 work_frame, keep_arrow_keys, cover_list, pick_kept, ask_for_passkeys):
         for each in work(browser, folder, f"https://shop.test:{secure}"):
             good &= check(*each)
     browser.open(f"http://shop.test:{plain}/one")

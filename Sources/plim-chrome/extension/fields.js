@@ -74,6 +74,21 @@
     layer = field = null;
   }
 
+  /// What the browser itself suggests for an account opens with a click, and takes the arrow keys. The first click in the
+  /// field leaves them to the vault's list; who clicks there again, or writes, gets the browser's.
+  let clicked;  // where the last click was
+  function silenceBrowser() {
+    const its = field, said = its.getAttribute("autocomplete");
+    its.setAttribute("autocomplete", "off");
+    // It looks while the click is on its way.
+    setTimeout(() => (said === null ? its.removeAttribute("autocomplete") : its.setAttribute("autocomplete", said)));
+  }
+  addEventListener("pointerdown", (event) => {
+    const [target] = event.composedPath(), isFirst = target !== clicked;
+    clicked = target;
+    if (isFirst && target === field && kind === "account") silenceBrowser();
+  }, true);
+
   const placeOf = () => (place = field?.isConnected ? field.getBoundingClientRect() : place);
   const newList = (picked) => new PlimList(layer, placeOf, picked);
 
@@ -128,6 +143,7 @@
       list ? close() : open();
     };
     follow();
+    if (kind === "account" && field === clicked) silenceBrowser();
     if (kind === "password" || (kind === "code" && PlimForms.isSurelyCode(field))) goOn();
   }
 
