@@ -159,7 +159,7 @@ TurnWindow::TurnWindow(const PlimProtocol::TabTurn& turn, const PlimBrowserEngin
           if (rest_->isOver()) end();
         }));
   };
-  add(phrase("거절"), MacActionStyle::Kind::secondary, decline_);
+  add(asked.isWindow ? phrase("앞 페이지로 돌아가기") : phrase("거절"), MacActionStyle::Kind::secondary, decline_);
   add(phrase("다 했어요"), MacActionStyle::Kind::primary,
       [hand, tab = tab_] { hand({.tab = tab, .kind = Kind::done}); });
   rest_ = new Rest(buttons);
