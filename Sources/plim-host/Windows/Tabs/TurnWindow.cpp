@@ -1,6 +1,8 @@
 #include "plim-host/Windows/Tabs/TurnWindow.h"
 
+#include <QClipboard>
 #include <QCloseEvent>
+#include <QGuiApplication>
 #include <QPainter>
 #include <algorithm>
 
@@ -42,6 +44,15 @@ const char* nameOf(int key) {
     default:
       return nullptr;
   }
+}
+
+/// Copied text as a field takes it. A line break or tab in it would be pressed as a key, and could send the form.
+QString inOneLine(QString text) {
+  while (!text.isEmpty() && text.back().category() == QChar::Other_Control) text.chop(1);
+  for (QChar& each : text) {
+    if (each.category() == QChar::Other_Control) each = ' ';
+  }
+  return text;
 }
 
 /// What the person is to do there, as the agent says.
@@ -105,6 +116,7 @@ void TabHands::wheelEvent(QWheelEvent* event) {
 }
 
 void TabHands::keyPressEvent(QKeyEvent* event) {
+  if (event->matches(QKeySequence::Paste)) return type(inOneLine(QGuiApplication::clipboard()->text()));
   if (const char* name = nameOf(event->key())) return hand_({.tab = tab_, .kind = Kind::key, .text = name});
   if (event->modifiers() & (Qt::ControlModifier | Qt::MetaModifier)) return event->ignore();
   type(event->text());
