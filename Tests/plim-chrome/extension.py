@@ -142,7 +142,11 @@ def host():
         asked.write((fill or question["kind"]) + "\n")
     while (folder / "slow").exists() and fill == "password":
         time.sleep(0.1)
-    if not question["origin"].startswith(("https://shop.test:", "https://login.shop.test:")):
+    if question.get("lists"):
+        answer = {"choose": [{"name": "other", "account": "ann", "credential": "a2V5"}]}
+    elif question.get("chosen"):
+        answer = {"credential": question["chosen"], "clientData": question["challenge"], "authenticatorData": "", "signature": ""}
+    elif not question["origin"].startswith(("https://shop.test:", "https://login.shop.test:")):
         answer = {"logins": []}
     elif fill in ("logins", "codes"):
         answer = {"logins": [each for each in LOGINS if fill == "logins" or each.get("codes")]}
@@ -373,6 +377,17 @@ def write_another(browser, folder, site):
     yield "another account's next step", settled(lambda: asked(folder, "password"), before), before
 
 
+def go_elsewhere(browser, folder, site):
+    """The person picks an account, and then signs in at another site by hand."""
+    browser.open(f"{site}/two")
+    text = json.dumps(SHOP[:1])
+    yield "an account is picked here", pick(browser, "input", VALUES, text), text
+    browser.open(f"{site.replace('shop', 'other')}/one")
+    before = asked(folder, "password")
+    browser.click("#pw")
+    yield "its password is not for another site", settled(lambda: asked(folder, "password"), before), before
+
+
 def work_frame(browser, folder, site):
     """A frame of the same site, and one in a page for which the host has no login."""
     for at, wanted in (site, SHOP[1]), (site.replace("shop", "blog.shop"), ""):
@@ -383,11 +398,10 @@ def work_frame(browser, folder, site):
             browser.click("iframe")
             browser.press("ArrowDown", 40)
             time.sleep(0.5)
-        for _ in range(20):
+        until = time.monotonic() + (PATIENCE if wanted else 4)
+        while not browser.js("document.title") and time.monotonic() < until:
             browser.press("Enter", 13)
             time.sleep(0.2)
-            if browser.js("document.title"):
-                break
         yield f"a sign-in form in a frame of {at}", browser.js("document.title"), wanted
 
 
@@ -476,6 +490,18 @@ def reach_what_lies_below(browser, folder, site):
     yield "a message goes with a click", browser.js("document.activeElement.id"), "pw"
 
 
+def keep_arrow_keys(browser, folder, site):
+    """The browser's own suggestions open with a click, unless the field wants none just then, and take the arrow keys."""
+    browser.open(f"{site}/one")
+    browser.js("""e = document.querySelector('#e'); e.autocomplete = 'username'; heard = [];
+        for (const kind of ['focusin', 'mousedown']) e.addEventListener(kind, () => heard.push(e.autocomplete))""")
+    for _ in range(2):
+        browser.click("#e")
+        browser.becomes("e.autocomplete", "username")
+    yield "the first click in an account's field opens no list of the browser, the second does", browser.js("heard"), [
+        "username", "off", "username"]
+
+
 def cover_list(browser, folder, site):
     browser.open(f"{site}/one")
     browser.click("#pw")
@@ -507,6 +533,27 @@ def pick_kept(browser, folder, site):
     text = '["pw of own"]'
     yield "a login kept from agents, the next step", browser.becomes(VALUES, text), text
     (folder / "agents").unlink()
+
+
+def offer_passkeys(browser, folder, site):
+    """A page without a button for passkeys: they are offered in its fields."""
+    browser.open(f"{site.replace('shop', 'other')}/two")
+    browser.js("""stop = new AbortController(); get = () => navigator.credentials.get({mediation: 'conditional',
+        signal: stop.signal, publicKey: {challenge: new Uint8Array(3)}}).then(
+        ({id, response}) => document.title = id + response.clientDataJSON.byteLength, ({name}) => document.title = name);
+        void get()""")
+    before = asked(folder, "get")
+    yield "the vault hears nothing of it before the person opens the list", settled(lambda: asked(folder, "get"), before), before
+    browser.click("input")
+    browser.becomes(MARKS, 1)
+    browser.press("ArrowDown", 40)
+    until = time.monotonic() + PATIENCE
+    while (now := browser.js("document.title")) == "Sign in" and time.monotonic() < until:
+        browser.press("Enter", 13)
+        time.sleep(0.2)
+    yield "a passkey that is picked in a field", now, "a2V53"
+    browser.js("void get(); stop.abort()")
+    yield "a page takes its offer back", browser.becomes("document.title", "AbortError"), "AbortError"
 
 
 def ask_for_passkeys(browser, folder, site):
@@ -632,8 +679,8 @@ def run(folder, extension):
         browser.open(f"https://shop.test:{secure}/{page}")
         browser.js(f"document.querySelector('{field}').focus()")
         good &= check(f"{page} {field} offers nothing", browser.js(MARKS), 0)
-    for work in (work_shadows, draw_anew, write_another, type_early, type_at_once, reach_what_lies_below, work_frame,
-                 cover_list, pick_kept, ask_for_passkeys):
+    for work in (work_shadows, draw_anew, write_another, go_elsewhere, type_early, type_at_once, reach_what_lies_below,
+                 work_frame, keep_arrow_keys, cover_list, pick_kept, offer_passkeys, ask_for_passkeys):
         for each in work(browser, folder, f"https://shop.test:{secure}"):
             good &= check(*each)
     browser.open(f"http://shop.test:{plain}/one")

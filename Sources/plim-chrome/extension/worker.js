@@ -59,9 +59,9 @@ chrome.runtime.onConnect.addListener((page) => {
   page.onMessage.addListener((question) => {
     if (isSafe && page.name === "fill") return fillField(page, tab.id, origin, question);
     if (!isSafe || page.name !== "passkey" || frameId !== 0) return page.postMessage({none: true});
-    const {kind, rpId, challenge, allow, chosen, holdsKeys} = question;
-    beginAsking(page, holdsKeys);
-    askHost(page, {kind, rpId, challenge, allow, chosen, origin});
+    const {kind, rpId, challenge, allow, chosen, lists, holdsKeys} = question;
+    if (!lists) beginAsking(page, holdsKeys);
+    askHost(page, {kind, rpId, challenge, allow, chosen, lists, origin});
   });
 });
 
@@ -79,14 +79,16 @@ const namesFor = (fill, origin) => new Promise((resolve) => {
 
 /// `above` has the other pages in whose frame the field is: they have to be of the login's site too.
 async function fillField(page, tab, origin, {fill, name, codes, picked, next, above}) {
-  const goOn = (steps) => signIns.set(tab, {name: name ?? picked, steps, until: Date.now() + longestSignIn});
+  const goOn = (steps) => signIns.set(tab, {name: name ?? picked, steps, origin, until: Date.now() + longestSignIn});
   if (picked === null) return signIns.delete(tab);  // the person wrote another account
   if (picked) return goOn(codes ? ["password", "code"] : ["password"]);
   if (next) {
     const its = signIns.get(tab);
     const isNext = its && Date.now() < its.until && its.steps[0] === next;
     if (isNext) its.steps.shift();
-    return page.postMessage(isNext ? {name: its.name, codes: its.steps.length > 0} : {});
+    // The person may have gone to another site, and write there.
+    const isHere = isNext && (its.origin === origin || (await namesFor("logins", origin)).includes(its.name));
+    return page.postMessage(isHere ? {name: its.name, codes: its.steps.length > 0} : {});
   }
   if (name) beginAsking(page, true);
   let isGone = false;
