@@ -58,7 +58,8 @@ struct TrailInto {
   std::optional<PlimCore::FieldFocus> field;  ///< missing when nobody could tell
   std::optional<bool> empty;                  ///< it held nothing but what was selected, a document as a whole
   std::optional<int64_t> held = {};           ///< characters that stood in a field of one line, where it was not empty
-  /// What had the keyboard, but for texts of many lines and cells, and the fields that the tabs of the text lead to.
+  /// What had the keyboard, but for cells, and the fields that the tabs of the text lead to. Of a text of many lines it
+  /// is the place of the cursor.
   std::optional<std::vector<std::string>> keys = {};
   bool operator==(const TrailInto&) const = default;
 };

@@ -21,13 +21,20 @@ bool uses(const TrailStep& step, const std::string& mark) {
   return std::ranges::any_of(texts, [&](const std::string& text) { return text.find(mark) != text.npos; });
 }
 
+/// What the step puts into fields.
+std::vector<std::string> writtenBy(const TrailStep& step) {
+  std::vector<std::string> texts;
+  for (const char* name : {"text", "value"}) {
+    auto found = step.arguments.find(name);
+    if (found != step.arguments.end() && found->second.string()) texts.push_back(*found->second.string());
+  }
+  return texts;
+}
+
 /// Whether the step has words of its own where they may be a password.
 bool tellsSecret(const TrailStep& step, TrailSecret secret) {
   if (secret == TrailSecret::none) return false;
-  for (const char* name : {"text", "value"}) {
-    auto found = step.arguments.find(name);
-    if (found == step.arguments.end() || !found->second.string()) continue;
-    const std::string_view text = *found->second.string();
+  for (const std::string_view text : writtenBy(step)) {
     const size_t from = secret == TrailSecret::all ? 0 : std::min(text.find_first_of("\t\n"), text.size());
     if (TrailParams::tells(text.substr(from))) return true;
   }
@@ -62,11 +69,7 @@ TrailStep markedStep(const TrailDeed& deed, const TrailParameters& params, size_
 void markChosen(std::vector<TrailStep>& steps, const TrailParameters& params) {
   bool isByParam = false;
   for (TrailStep& step : steps) {
-    for (const char* name : {"text", "value"}) {
-      auto found = step.arguments.find(name);
-      if (found == step.arguments.end() || !found->second.string()) continue;
-      isByParam = found->second.string()->find("{{param:") != std::string::npos;
-    }
+    for (const std::string& text : writtenBy(step)) isByParam = text.find("{{param:") != text.npos;
     if (!step.after || !step.after->chosen) continue;
     std::string chosen = TrailWords::marked(*step.after->chosen, params);
     const bool isParam =
@@ -114,6 +117,23 @@ TrailChoices choicesOf(std::span<const TrailDeed> deeds, const TrailParameters& 
     if (!isParam) choices[each.said()] = *each.chosen;
   }
   return choices;
+}
+
+/// Refuses a parameter that is a short number where a longer text of a step has it too: nobody can tell whether a run
+/// is to say the new one there.
+std::optional<TrailRefusal> refusalOfCount(const std::string& name, const std::string& number,
+                                           const std::vector<TrailStep>& steps) {
+  if (!TrailWords::isCount(number)) return std::nullopt;
+  for (size_t i = 0; i < steps.size(); i++) {
+    for (const std::string& text : writtenBy(steps[i])) {
+      if (!TrailWords::holds(text, number)) continue;
+      return wrong(fmt::format(
+          "param {}: step {} wrote \"{}\", and every run would say {} there, whatever {} is; make that whole "
+          "text a param too",
+          name, i + 1, Base::shortened(Base::trimmed(text), 80), number, name));
+    }
+  }
+  return std::nullopt;
 }
 
 /// Whether the step puts the parameter somewhere.
@@ -232,6 +252,7 @@ std::variant<Trail, TrailRefusal> TrailRecorder::keep(const Wish& wish, const st
                       "them; do the work once with numbers that differ, then keep it",
                       name, filled, text));
     }
+    if (std::optional<TrailRefusal> refusal = refusalOfCount(name, text, trail.steps)) return *refusal;
     if (std::ranges::none_of(trail.steps, [&](const TrailStep& step) { return uses(step, mark); })) {
       return wrong(fmt::format("param {}: no step used the text \"{}\" as a whole argument", name, text));
     }

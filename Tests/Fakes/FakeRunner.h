@@ -35,6 +35,7 @@ struct FakeObserver : PlimMCP::Observer {
   std::optional<uint32_t> frontWindow(const std::string&) override { return front; }
   std::optional<PlimCore::FocusedInput> focusedInput(const std::string&) override { return input; }
   std::optional<bool> isEmptyText(const std::string&) override { return emptyText; }
+  std::optional<PlimCore::TextCursor> textCursor(const std::string&) override { return cursor; }
   std::optional<PlimMCP::TextRead> readText(const std::string&, bool, const std::string&) override;
 
   struct Shot {
@@ -59,6 +60,7 @@ struct FakeObserver : PlimMCP::Observer {
   std::optional<uint32_t> front;
   std::optional<PlimCore::FocusedInput> input;
   std::optional<bool> emptyText;
+  std::optional<PlimCore::TextCursor> cursor;
   bool browser = true;
   std::atomic<int> glances = 0;
   // What was asked of it; read between calls.

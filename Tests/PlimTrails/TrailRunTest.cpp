@@ -370,8 +370,9 @@ TEST_F(Recorder, KeepsTheLastActionsWithTheirParameters) {
 TEST_F(Recorder, ACountThatWentIntoTwoFieldsTellsNeither) {
   for (const char* text : {"2", "2", "Room 2"}) recorder.note({"type", {{"text", text}}, {}, {}, {}}, {});
   EXPECT_THAT(keep(1, {{"nights", "2"}}), HasSubstr("param nights: 2 steps used the text \"2\""));
-  EXPECT_EQ(keep(2, {{"nights", "2"}}), "kept");
-  EXPECT_EQ(kept.steps[1].arguments.at("text"), Base::JSON("Room 2"));
+  EXPECT_THAT(keep(2, {{"nights", "2"}}), HasSubstr("step 2 wrote \"Room 2\", and every run would say 2 there"));
+  EXPECT_EQ(keep(2, {{"nights", "2"}, {"wish", "Room 2"}}), "kept");
+  EXPECT_EQ(kept.steps[1].arguments.at("text"), Base::JSON("{{param:wish}}"));
 }
 
 TEST_F(Recorder, WhatKeysChoseByAParameterIsNotExpectedAgain) {

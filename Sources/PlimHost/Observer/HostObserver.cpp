@@ -227,6 +227,10 @@ std::optional<bool> HostObserver::isEmptyText(const std::string& app) {
   return plim_host::isEmptyText(services_.reader, app);
 }
 
+std::optional<PlimCore::TextCursor> HostObserver::textCursor(const std::string& app) {
+  return plim_host::textCursor(services_.reader, app);
+}
+
 std::optional<PlimMCP::TextRead> HostObserver::readText(const std::string& text, bool exact, const std::string& app) {
   std::optional<uint32_t> window = frontWindow(app);
   if (!window) return std::nullopt;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "Base/Text/Text.h"
 #include "Base/UnlessEmpty.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
@@ -85,6 +86,17 @@ std::optional<FocusedField> focusedField(AXReader& reader, const std::optional<s
   return field;
 }
 
+namespace {
+
+/// The document of an office program that a paragraph lies in. It has no role of ours.
+std::optional<Desktop::Element> documentAround(Desktop::Accessibility& accessibility, const Desktop::Element& text) {
+  std::optional<Desktop::Element> around = accessibility.parent(text).value;
+  const bool isDocument = around && accessibility.readContents(*around).role == "AXUnknown";
+  return isDocument ? around : std::nullopt;
+}
+
+}  // namespace
+
 std::optional<bool> isEmptyText(AXReader& reader, const std::string& app) {
   if (!reader.services().apps.withId(app)) return std::nullopt;
   Desktop::Accessibility& accessibility = reader.accessibility();
@@ -96,11 +108,34 @@ std::optional<bool> isEmptyText(AXReader& reader, const std::string& app) {
     return *length <= (selected ? selected->length : 0);
   };
   const std::optional<bool> its = element ? isEmpty(*element) : std::nullopt;
-  const std::optional<Desktop::Element> around = its == true ? accessibility.parent(*element).value : std::nullopt;
-  // The paragraphs of an office program lie in a document, which has no role of ours.
-  if (!around || accessibility.readContents(*around).role != "AXUnknown") return its;
-  return std::ranges::all_of(accessibility.children(*around).value,
+  const auto document = its == true ? documentAround(accessibility, *element) : std::nullopt;
+  if (!document) return its;
+  return std::ranges::all_of(accessibility.children(*document).value,
                              [&](const auto& each) { return isEmpty(each) == true; });
+}
+
+std::optional<PlimCore::TextCursor> textCursor(AXReader& reader, const std::string& app) {
+  if (!reader.services().apps.withId(app)) return std::nullopt;
+  Desktop::Accessibility& accessibility = reader.accessibility();
+  const std::optional<Desktop::Element> element = focusedElement(reader, app);
+  if (!element) return std::nullopt;
+  const Desktop::Properties it = accessibility.readContents(*element);
+  if (it.role != "AXTextArea" || it.subrole == "AXTerminal" || !it.value) return std::nullopt;
+  const std::u32string text = Base::codePoints(*it.value);
+  const std::optional<Desktop::TextRange> cursor = accessibility.selection(*element).value;
+  const auto size = static_cast<int64_t>(text.size());
+  if (!cursor || cursor->from < 0 || cursor->length < 0 || cursor->from + cursor->length > size) return std::nullopt;
+
+  const std::u32string_view whole = text;
+  const auto from = static_cast<size_t>(cursor->from), length = static_cast<size_t>(cursor->length);
+  PlimCore::TextCursor parts{Base::utf8(whole.substr(0, from)), Base::utf8(whole.substr(from, length)),
+                             Base::utf8(whole.substr(from + length))};
+  const auto document = documentAround(accessibility, *element);
+  const std::vector<Desktop::Element> all =
+      document ? accessibility.children(*document).value : std::vector<Desktop::Element>();
+  if (!all.empty() && all.front() != *element) parts.before.insert(0, "\n");
+  if (!all.empty() && all.back() != *element) parts.behind += "\n";
+  return parts;
 }
 
 std::optional<PlimCore::SignInPlace> place(AXReader& reader, const std::string& id) {

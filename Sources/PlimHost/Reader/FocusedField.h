@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "PlimCore/Outline/TextCursor.h"
 #include "PlimCore/Shared/SignInPlace.h"
 
 namespace Desktop {
@@ -42,6 +43,9 @@ std::optional<FocusedField> focusedField(AXReader& reader, const std::optional<s
 /// Whether the text that has the keyboard there holds nothing but what is selected, a document with all of its
 /// paragraphs. Missing when it cannot be told.
 std::optional<bool> isEmptyText(AXReader& reader, const std::string& app);
+/// The text of many lines that has the keyboard there, of an office program its paragraph with a line break where
+/// others stand before or behind it. Missing for terminals and hidden texts.
+std::optional<PlimCore::TextCursor> textCursor(AXReader& reader, const std::string& app);
 /// Where a value set on that element lands; also for "focused".
 std::optional<PlimCore::SignInPlace> place(AXReader& reader, const std::string& id);
 

@@ -9,6 +9,7 @@
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Outline/Roles.h"
+#include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Runner/Observer.h"
 
@@ -90,13 +91,23 @@ std::optional<PlimCore::AXNode> focusedIn(CoreRunner& runner, const std::string&
   return now ? now->focus.element : std::nullopt;
 }
 
-/// What keys go to, as `TrailInto::keys`: what has the keyboard, and as many more as they step on to. Missing in a text
-/// of many lines and in the cells of a table.
+/// The place of the cursor in a text of many lines, as `TrailInto::keys`. Missing where agents may not read it.
+std::optional<std::vector<std::string>> cursorPlace(CoreRunner& runner, const std::string& app) {
+  const std::optional<PlimCore::TextCursor> cursor = runner.observer->textCursor(app);
+  const std::optional<std::string> place = cursor ? cursor->place() : std::nullopt;
+  if (!place || runner.filter.hide(*place, PlimCore::TextSource::result) != *place) return std::nullopt;
+  return std::vector{*place};
+}
+
+/// What keys go to, as `TrailInto::keys`: what has the keyboard, and as many more as they step on to. Missing in the
+/// cells of a table.
 std::optional<std::vector<std::string>> keysGoTo(CoreRunner& runner, const std::string& app, size_t steps) {
   const std::optional<PlimCore::AXNode> focused = focusedIn(runner, app);
   if (!focused) return std::nullopt;
+  const bool isInPage = PlimCore::PlimBrowser::names(app);
+  if (focused->role == "AXTextArea" && !isInPage) return cursorPlace(runner, app);
   const bool isLine = PlimTrails::TrailAfter{.focusedRole = focused->role}.isInLine();
-  const bool staysOn = focused->role == "AXTextArea" && PlimCore::PlimBrowser::names(app) && steps > 0;
+  const bool staysOn = focused->role == "AXTextArea" && steps > 0;
   if (!isLine && !staysOn && !isPressed(focused->role)) return std::nullopt;
   if (isLine && steps == 0) return std::vector{focused->role + " " + focused->label};
 
@@ -119,12 +130,15 @@ std::optional<std::vector<std::string>> keysGoTo(CoreRunner& runner, const std::
 /// How often the text goes on to another field.
 size_t tabsIn(std::string_view text) { return static_cast<size_t>(std::ranges::count(text, '\t')); }
 
-/// Other keys press nothing.
-std::optional<TypedInto> lookAtKey(CoreRunner& runner, const std::string& key, const std::string& app) {
-  constexpr std::string_view pressing[] = {"return", "enter", "space", " "};
-  if (std::ranges::find(pressing, Base::lower(key)) == std::end(pressing)) return std::nullopt;
+/// Other keys press nothing, and change nothing at the cursor of a text.
+std::optional<TypedInto> lookAtKey(CoreRunner& runner, const PlimCore::KeyCombo& combo, const std::string& app) {
+  constexpr std::string_view pressing[] = {"return", "enter", "space"};
+  constexpr std::string_view changing[] = {"delete", "forwarddelete", "backspace", "tab", "x", "c", "v", "d", "k"};
+  const std::string key = Base::lower(PlimCore::keyName(combo.key));
+  const bool presses = std::ranges::find(pressing, key) != std::end(pressing);
+  if (!presses && std::ranges::find(changing, key) == std::end(changing)) return std::nullopt;
   TypedInto typed;
-  typed.into.keys = keysGoTo(runner, app, 0);
+  typed.into.keys = presses ? keysGoTo(runner, app, 0) : cursorPlace(runner, app);
   return typed.into.keys ? std::optional(std::move(typed)) : std::nullopt;
 }
 
@@ -136,7 +150,7 @@ std::optional<TypedInto> lookWhere(CoreRunner& runner, const Action& action, con
   const auto* key = action.as<Action::Key>();
   if (key && runner.trails && runner.observer && app) {
     try {
-      return lookAtKey(runner, key->combo.key, *app);
+      return lookAtKey(runner, key->combo, *app);
     } catch (const std::exception&) {
       return std::nullopt;
     }
@@ -152,6 +166,8 @@ std::optional<TypedInto> lookWhere(CoreRunner& runner, const Action& action, con
   } catch (const std::exception&) {
     // A page that is held up tells nothing; the action itself says why.
   }
+  const bool isOfLines = input && input->kind == FieldFocus::text && !input->held;
+  if (set && isOfLines) typed.into.keys.reset();  // replaced wherever the cursor is
   if (input) typed.into.field = input->kind;
   if (input && input->held > 0 && typed.into.empty == false) typed.into.held = input->held;
   typed.secret = mayHide(type ? type->text : set->value, input, type, PlimCore::PlimBrowser::names(*app));

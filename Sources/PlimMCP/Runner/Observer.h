@@ -12,6 +12,7 @@
 #include "PlimCore/Outline/AXFocus.h"
 #include "PlimCore/Outline/AXSnapshot.h"
 #include "PlimCore/Outline/MenuEntry.h"
+#include "PlimCore/Outline/TextCursor.h"
 #include "PlimCore/SignIn/FocusedInput.h"
 #include "PlimCore/SignIn/SignInLook.h"
 #include "PlimMCP/Runner/MacStatus.h"
@@ -137,6 +138,8 @@ class Observer {
   /// Whether what has the keyboard there holds nothing but what is selected: a field, or a document with all of its
   /// paragraphs. Missing when it cannot be told.
   virtual std::optional<bool> isEmptyText(const std::string& /*app*/) { return {}; }
+  /// The text of many lines that has the keyboard there. Missing when none has it, and of pages and terminals.
+  virtual std::optional<PlimCore::TextCursor> textCursor(const std::string& /*app*/) { return {}; }
   /// The lines that hold the text in a picture of the application's front window. Throws.
   virtual std::optional<TextRead> readText(const std::string& /*text*/, bool /*exact*/, const std::string& /*app*/) {
     return {};

@@ -1,5 +1,5 @@
 #include "Base/JSON/Record.h"
-#include "Base/Threads/Monitor.h"
+#include "Base/Threads/Within.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Acting/ActionPath.h"
@@ -36,11 +36,9 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
   PlimTrails::TrailScreenRead read(const std::string& app) override {
     forget();
     if (!runner_.observer) return {};
-    try {
-      last_ = std::make_shared<const PlimCore::AXSnapshot>(runner_.observer->outline({.app = live(app)}));
-    } catch (const std::exception&) {
+    // Office programs answer nothing while they save.
+    if (!Base::within(runner_.policy.trailFindWait, runner_.policy.trailReadStep, [&] { return isRead(app); }))
       return {};
-    }
     return {shownTree(*last_, runner_.filter), {}};
   }
 
@@ -87,6 +85,15 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
   const std::optional<JSON::Object>& asked() const { return asked_; }
 
  private:
+  bool isRead(const std::string& app) {
+    try {
+      last_ = std::make_shared<const PlimCore::AXSnapshot>(runner_.observer->outline({.app = live(app)}));
+      return true;
+    } catch (const std::exception&) {
+      return false;
+    }
+  }
+
   /// Kept trails name the agent browser as a whole; what they do there belongs into the tab that this run opened.
   std::string live(const std::string& app) const {
     return tab_ && app == PlimCore::PlimBrowser::bundleID ? *tab_ : app;

@@ -99,7 +99,9 @@ void followValues(const HostVault& vault, const Policy& policy, double lookEvery
   std::optional<std::vector<std::string>> items;
   std::string told;
   int64_t known = vault.writes;
-  System::Limit next = System::Limit::in(lookEvery);
+  // After a login the network may come a little later, and until then nothing is hidden.
+  const System::Limit early = System::Limit::in(lookEvery);
+  System::Limit next = System::Limit::in(lookEvery / 12);
   for (bool isRead = false, isFirst = true; !Base::currentStop().stop_requested(); isFirst = false) {
     watch.begin();
     const std::optional<std::vector<std::string>> now = revisionsIn(*vault.keychain);
@@ -111,7 +113,7 @@ void followValues(const HostVault& vault, const Policy& policy, double lookEvery
     watch.wait(next);
     if (!next.passed()) continue;
     if (isRead && isShared(vault)) lookAtShared(vault);
-    next = System::Limit::in(lookEvery);
+    next = System::Limit::in(isRead || early.passed() ? lookEvery : lookEvery / 12);
   }
 }
 

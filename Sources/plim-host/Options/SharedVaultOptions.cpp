@@ -371,6 +371,17 @@ std::vector<HostOption> doubtRows(const Host& host, Lang lang) {
   return rows;
 }
 
+/// Nothing of the shared vault lies on this machine after a start, so that the secret filter does not know its values.
+std::vector<HostOption> unknownRows(const Host& host, Lang lang) {
+  const VaultSnapshot& now = *host.vaultShown.snapshot;
+  if (!isVaultShared(host) || !now.names.failed() || now.copied > 0 || !host.vault.digests->isEmpty()) return {};
+  HostOption row =
+      stateRow("vaultUnknown", "plim 금고의 값이 아직 에이전트에게 가려지지 않아요",
+               phrase("컴퓨터를 켠 뒤로 금고를 읽지 못했어요. 읽을 때까지 금고의 값을 화면에 띄워 두지 마세요"), lang);
+  row.waits = true;
+  return {row};
+}
+
 /// The person spoke of what the rows showed, which may be one of several members.
 Work answerDoubt(Host& host, const ChangeOption& change, const std::string& who, const OptionAsker& asker) {
   if (!host.vault.shared || !host.vaultShown.snapshot->doubt) return {};
@@ -411,7 +422,8 @@ HostOptionEntries sharedVaultOptions() {
             [&](const PlimVault::JoinAsk& ask) { return isJoinApproved(confirmer, policy, ask); });
     };
   };
-  return {{.id = "vaultDoubt", .rows = doubtRows, .laterFor = answerDoubt, .many = true},
+  return {{.id = "vaultUnknown", .rows = unknownRows},
+          {.id = "vaultDoubt", .rows = doubtRows, .laterFor = answerDoubt, .many = true},
           {.id = "vaultCode", .rows = recoveryRows, .pick = openWindow},
           entry("vaultCodeWords", recoveryWordsRows, recoverLater),
           {.id = "vaultJoin", .rows = joinRows, .pick = openWindow},

@@ -42,6 +42,25 @@ TEST_F(TypingTest, InsertsTextWhereTheCaretIs) {
   EXPECT_FALSE(insertLineBreak(reader, reader.focusedElement())) << "a field of one line";
 }
 
+TEST_F(TypingTest, TellsWhereTheCursorIs) {
+  using Cursor = PlimCore::TextCursor;
+  for (const char* program : {"mousepad", "featherpad"}) {
+    TestApp app(program);
+    bringToFront(app);
+    id(app, "AXTextArea");
+    EXPECT_TRUE(eventually([&] { return insert(reader, "한글\n😀 ab\nc", limit); })) << program;
+    const std::string name = reader.app(std::nullopt).id;
+    auto becomes = [&](const Cursor& wanted) { return eventually([&] { return textCursor(reader, name) == wanted; }); };
+    EXPECT_TRUE(becomes({"한글\n😀 ab\nc", "", ""})) << program;
+    keys({"Up", "shift+End"});
+    EXPECT_TRUE(becomes({"한글\n😀", " ab", "\nc"})) << program;
+  }
+  TestApp fields = TestApp::own("QtFields");
+  bringToFront(fields);
+  EXPECT_TRUE(eventually([&] { return caret(reader).has_value(); }));
+  EXPECT_EQ(textCursor(reader, reader.app(std::nullopt).id), std::nullopt) << "a field of one line";
+}
+
 TEST_F(TypingTest, SeesWhenAKeyHadItsEffect) {
   TestApp app = TestApp::own("QtFields");
   bringToFront(app);

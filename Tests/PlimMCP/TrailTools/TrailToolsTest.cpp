@@ -81,6 +81,21 @@ TEST_F(Trails, ThatAreDamagedAreToldAndKeptAnew) {
   EXPECT_THAT(keep(R"(,"replace":true)"), StartsWith(R"({"kept":"save")"));
 }
 
+TEST_F(Trails, WaitForAProgramThatIsBusy) {
+  std::filesystem::remove_all(folder);
+  work();
+  ASSERT_THAT(keep(), StartsWith(R"({"kept")"));
+  saved = false;
+  const auto screen = fake.observer.onOutline;
+  int silent = 0;
+  fake.observer.onOutline = [&](const Observer::OutlineWish& wish) {
+    if (saved && silent++ == 0) throw PlimCore::AgentError("the app did not answer");
+    return screen(wish);
+  };
+  EXPECT_THAT(fake.say("trails", R"({"name":"save","run":true})"), StartsWith(R"({"done":true)"));
+  EXPECT_GT(silent, 1);
+}
+
 TEST_F(Trails, StopWhereTheScreenNoLongerFits) {
   std::filesystem::remove_all(folder);
   work();
@@ -334,6 +349,52 @@ TEST_F(Trails, SendNoKeysToOthersThanWhenTheyWereKept) {
     EXPECT_FALSE(saved) << "nothing was sent";
     shown = each.before;
     EXPECT_THAT(fake.say("trails", R"({"name":"save","run":true})"), StartsWith(R"({"done":true)")) << each.tool;
+  }
+}
+
+TEST_F(Trails, WriteNowhereElseInATextThanWhenTheyWereKept) {
+  fake.session.policy.trailFindWait = 0.1;
+  fake.observer.focus = PlimCore::AXFocus{"Editor", "org.editor", {}, {}, 1, {}};
+  const PlimCore::AXNode text = withKeyboard(element(2, "AXTextArea", ""));
+  fake.observer.onOutline = [&](const Observer::OutlineWish&) {
+    std::vector<PlimCore::AXNode> elements = {text};
+    if (saved) elements.push_back(element(20, "AXStaticText", "Saved"));
+    return window("s" + std::to_string(++reads), "org.editor", elements);
+  };
+  fake.observer.onGlance = [&](const auto&) {
+    return PlimCore::Glance{.focus = {"Editor", "org.editor", {}, text, 1, {}}};
+  };
+  fake.session.sink.onPerform = [this](const Action&) { saved = true; };
+  using Cursor = PlimCore::TextCursor;
+  struct Case {
+    const char *tool, *arguments;
+    Cursor kept, now;
+    bool runs;
+  };
+  const Cursor tea{"Milk\n", "Tea", "\nBread"}, milk{"Eggs\n", "Milk", "\nTea\nBread"};
+  const Case cases[] = {
+      {"key", R"("key":"delete")", tea, milk, false},
+      {"key", R"("key":"delete")", tea, {"Eggs\nMilk\n", "Tea", "\nBread"}, true},
+      {"key", R"("key":"ctrl+x")", tea, milk, false},
+      {"key", R"("key":"return")", {"Milk", "", "\nTea"}, {"Tea", "", "\nMilk"}, false},
+      {"key", R"("key":"ctrl+s")", tea, milk, true},
+      {"type", R"("text":"2")", {"Milk\nTea ", "", "\nBread"}, {"Eggs\nMilk ", "", "\nTea\nBread"}, false},
+      {"type", R"("text":"2")", {"Milk\nTea", "", ""}, {"Eggs\nMilk", "", ""}, true},
+      {"type", R"("text":"2")", {"Milk\nTea", "", ""}, {"Eggs", "", "\nMilk"}, false},
+      {"type", R"("text":"2")", {"", "", "Tea"}, {"", "", "Milk\nTea"}, true},
+      {"type", R"("text":"2")", {"", "Tea", ""}, {"", "Milk", ""}, true},
+  };
+  for (const Case& each : cases) {
+    SCOPED_TRACE(each.arguments + (" in " + each.kept.before + each.kept.behind));
+    std::filesystem::remove_all(folder);
+    fake.observer.cursor = each.kept;
+    fake.call(each.tool, std::string(R"({"app":"org.editor","observe":false,)") + each.arguments + "}");
+    ASSERT_THAT(keep("", 1), StartsWith(R"({"kept")"));
+    fake.observer.cursor = each.now;
+    saved = false;
+    EXPECT_THAT(fake.say("trails", R"({"name":"save","run":true})"),
+                HasSubstr(each.runs ? R"("done":true)" : "keys would go to something else"));
+    EXPECT_EQ(saved, each.runs);
   }
 }
 

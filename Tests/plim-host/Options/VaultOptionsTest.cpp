@@ -76,15 +76,17 @@ struct VaultOptionsTest : FakeHost {
   }
 
   VaultService service;
-  std::shared_ptr<E2EStore> device(const std::string& name) {
-    return std::make_shared<E2EStore>(E2EStore::Services{
-        std::make_shared<PlimVault::HTTPVaultServer>(session.policy, service), std::make_shared<MemoryVaultDevice>(),
-        std::make_shared<PlimVault::CryptoSealer>(System::P256Key::make(), System::P256Key::make()), name,
-        session.policy, Base::systemWallClock()});
+  const std::shared_ptr<MemoryVaultDevice> own = std::make_shared<MemoryVaultDevice>();
+  std::shared_ptr<E2EStore> device(const std::string& name,
+                                   std::shared_ptr<MemoryVaultDevice> keeps = std::make_shared<MemoryVaultDevice>()) {
+    return std::make_shared<E2EStore>(
+        E2EStore::Services{std::make_shared<PlimVault::HTTPVaultServer>(session.policy, service), std::move(keeps),
+                           std::make_shared<PlimVault::CryptoSealer>(System::P256Key::make(), System::P256Key::make()),
+                           name, session.policy, Base::systemWallClock()});
   }
   /// The host uses a vault that devices share, and can go on with one of its own.
   PlimCore::SwitchStore& useShared() {
-    host.vault.shared = device("this one");
+    host.vault.shared = device("this one", own);
     host.vault.reading = {};  // it reads the store
     first = host.vault.store;
     const auto kept = std::make_shared<PlimCore::SwitchStore>(
@@ -217,7 +219,7 @@ TEST_F(VaultOptionsTest, ChangeOneThingOfAnItem) {
 
 TEST_F(VaultOptionsTest, WorkTheSharedVault) {
   const std::shared_ptr<E2EStore> other = device("other");
-  host.vault.shared = device("this one");
+  host.vault.shared = device("this one", own);
   readVault(host);
   settle();
   for (const char* each : {"vaultCode", "vaultCodeWords", "vaultJoin"}) {
@@ -316,6 +318,7 @@ TEST_F(VaultOptionsTest, GoOnWithoutAServerThatForgot) {
   now = lost;
   readVault(host);
   settle();
+  EXPECT_EQ(row("vaultUnknown").id, "none");
   EXPECT_THAT(change("vaultLeave", "giveUp"), HasSubstr("Go on with this computer"));
   EXPECT_EQ(row("vaultElsewhere").action->id, "items");
   change("vaultElsewhere", "items");
@@ -327,6 +330,24 @@ TEST_F(VaultOptionsTest, GoOnWithoutAServerThatForgot) {
   now = honest;
   change("vaultTakeUp", "takeUp");
   EXPECT_EQ(host.vault.shared->allValues().size(), 1u);
+}
+
+/// The computer was started without a network, and has nothing of the shared vault on its disk.
+TEST_F(VaultOptionsTest, SayThatNothingOfTheSharedVaultIsHidden) {
+  session.policy.serviceURL = "https://localhost";
+  useShared().keep("1", PlimCore::KeptSecret::value("one").item);
+  own->state.reset();
+  service.meddling = [](const auto&, VaultService::Answer& answer) { answer = {503}; };
+  readVault(host);
+  settle();
+  EXPECT_TRUE(row("vaultUnknown").waits);
+  host.vault.digests->set("one", {"x7#Qm-tulip-91"});
+  EXPECT_EQ(row("vaultUnknown").id, "none");
+  host.vault.digests->remove("one");
+  service.meddling = nullptr;
+  readVault(host);
+  settle();
+  EXPECT_EQ(row("vaultUnknown").id, "none");
 }
 
 /// Another device removed it while the phone still showed it.
@@ -505,7 +526,7 @@ TEST_F(VaultOptionsTest, AChangedLoginKeepsWhatOthersChangedInIt) {
 TEST_F(VaultOptionsTest, ShowTheSharedVaultsWordsOnThisScreenOnly) {
   session.policy.serviceURL = "https://localhost";
   session.policy.vaultJoinPoll = 0.01;
-  host.vault.shared = device("this one");
+  host.vault.shared = device("this one", own);
   host.vault.shared->keep("1", PlimCore::KeptSecret::value("one").item);
   readVault(host);
   settle();
