@@ -76,7 +76,7 @@ std::optional<FillList> listed(const std::optional<FillAsk>& ask) {
 ChromeAnswer answer(const ChromeAsk& ask) {
   const std::optional<FillList> list = listed(ask.listAsk());
   if (!list) return ChromeAnswer::nothing();
-  if (list->passkeys.size() > 1 && !ask.chosen) return ChromeAnswer::passkeysOf(*list);
+  if (ask.lists || (list->passkeys.size() > 1 && !ask.chosen)) return ChromeAnswer::passkeysOf(*list);
   std::optional<FillAsk> sign = ask.signAsk(*list);
   if (!sign) return ChromeAnswer::nothing();
   std::get<FillAsk::Web>(sign->value).opened = System::isStartedBy(getppid(), "plim-host");

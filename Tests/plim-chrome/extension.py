@@ -142,7 +142,11 @@ def host():
         asked.write((fill or question["kind"]) + "\n")
     while (folder / "slow").exists() and fill == "password":
         time.sleep(0.1)
-    if not question["origin"].startswith(("https://shop.test:", "https://login.shop.test:")):
+    if question.get("lists"):
+        answer = {"choose": [{"name": "other", "account": "ann", "credential": "a2V5"}]}
+    elif question.get("chosen"):
+        answer = {"credential": question["chosen"], "clientData": question["challenge"], "authenticatorData": "", "signature": ""}
+    elif not question["origin"].startswith(("https://shop.test:", "https://login.shop.test:")):
         answer = {"logins": []}
     elif fill in ("logins", "codes"):
         answer = {"logins": [each for each in LOGINS if fill == "logins" or each.get("codes")]}
@@ -384,6 +388,23 @@ def go_elsewhere(browser, folder, site):
     yield "its password is not for another site", settled(lambda: asked(folder, "password"), before), before
 
 
+def work_frame(browser, folder, site):
+    """A frame of the same site, and one in a page for which the host has no login."""
+    for at, wanted in (site, SHOP[1]), (site.replace("shop", "blog.shop"), ""):
+        browser.open(f"{at}/within")
+        before = asked(folder, "logins")
+        until = time.monotonic() + PATIENCE
+        while asked(folder, "logins") == before and time.monotonic() < until:
+            browser.click("iframe")
+            browser.press("ArrowDown", 40)
+            time.sleep(0.5)
+        until = time.monotonic() + (PATIENCE if wanted else 4)
+        while not browser.js("document.title") and time.monotonic() < until:
+            browser.press("Enter", 13)
+            time.sleep(0.2)
+        yield f"a sign-in form in a frame of {at}", browser.js("document.title"), wanted
+
+
 def type_early(browser, folder, site):
     """While plim's window comes up, the person types the password of their computer."""
     browser.open(f"{site}/ears")
@@ -514,6 +535,27 @@ def pick_kept(browser, folder, site):
     (folder / "agents").unlink()
 
 
+def offer_passkeys(browser, folder, site):
+    """A page without a button for passkeys: they are offered in its fields."""
+    browser.open(f"{site.replace('shop', 'other')}/two")
+    browser.js("""stop = new AbortController(); get = () => navigator.credentials.get({mediation: 'conditional',
+        signal: stop.signal, publicKey: {challenge: new Uint8Array(3)}}).then(
+        ({id, response}) => document.title = id + response.clientDataJSON.byteLength, ({name}) => document.title = name);
+        void get()""")
+    before = asked(folder, "get")
+    yield "the vault hears nothing of it before the person opens the list", settled(lambda: asked(folder, "get"), before), before
+    browser.click("input")
+    browser.becomes(MARKS, 1)
+    browser.press("ArrowDown", 40)
+    until = time.monotonic() + PATIENCE
+    while (now := browser.js("document.title")) == "Sign in" and time.monotonic() < until:
+        browser.press("Enter", 13)
+        time.sleep(0.2)
+    yield "a passkey that is picked in a field", now, "a2V53"
+    browser.js("void get(); stop.abort()")
+    yield "a page takes its offer back", browser.becomes("document.title", "AbortError"), "AbortError"
+
+
 def ask_for_passkeys(browser, folder, site):
     before = asked(folder, "get")
 
@@ -638,7 +680,7 @@ def run(folder, extension):
         browser.js(f"document.querySelector('{field}').focus()")
         good &= check(f"{page} {field} offers nothing", browser.js(MARKS), 0)
     for work in (work_shadows, draw_anew, write_another, go_elsewhere, type_early, type_at_once, reach_what_lies_below,
-                 work_frame, keep_arrow_keys, cover_list, pick_kept, ask_for_passkeys):
+                 work_frame, keep_arrow_keys, cover_list, pick_kept, offer_passkeys, ask_for_passkeys):
         for each in work(browser, folder, f"https://shop.test:{secure}"):
             good &= check(*each)
     browser.open(f"http://shop.test:{plain}/one")

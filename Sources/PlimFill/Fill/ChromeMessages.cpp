@@ -15,6 +15,7 @@ BASE_FIELDS(ChromeAsk) {
   field("challenge", it.challenge);
   field("allow", it.allow);
   field("chosen", it.chosen);
+  field("lists", it.lists);
 }
 
 BASE_FIELDS(ChromeFill) {

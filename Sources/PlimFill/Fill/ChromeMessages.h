@@ -19,6 +19,7 @@ struct ChromeAsk {
   std::string challenge;
   std::vector<std::string> allow;     ///< ids of passkeys; any when empty
   std::optional<std::string> chosen;  ///< the one that the person picked of several
+  std::optional<bool> lists;          ///< it signs with none yet: the person may pick one in a field
 
   /// Asks for the passkeys; missing for a page that may not have that site's, and for what is malformed.
   std::optional<FillAsk> listAsk() const;

@@ -43,13 +43,15 @@ PlimMCP::PairClient PeerHost::client(const PlimMCP::Peer& peer) const {
 
 std::optional<PlimMCP::HTTPResponse> PeerHost::send(const PlimMCP::HTTPRequest& request,
                                                     const std::string& door) const {
+  constexpr size_t longest = 64 * 1024;  // what it answers goes back to it, signed, and to who asks here
   if (!door.starts_with("https://")) return std::nullopt;
   try {
     System::HTTPS::Response answer = web_.send({.method = request.method,
                                                 .url = door + request.path,
                                                 .headers = {request.headers.begin(), request.headers.end()},
                                                 .body = request.method == "GET" ? "" : request.body,
-                                                .seconds = PlimMCP::PairClient::wait(request, policy_)});
+                                                .seconds = PlimMCP::PairClient::wait(request, policy_),
+                                                .most = longest});
     return PlimMCP::HTTPResponse{
         .status = answer.status, .body = std::move(answer.body), .contentType = "application/json"};
   } catch (const System::HTTPS::Error&) {

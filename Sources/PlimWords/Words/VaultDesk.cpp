@@ -222,6 +222,7 @@ static constexpr Row vaultDeskRows[] = {
     {"이 컴퓨터에서 이어 쓰기", "Go on with this computer"},
     {"plim 금고의 값이 아직 에이전트에게 가려지지 않아요", "Values of the plim vault are not hidden from agents yet"},
     {"컴퓨터를 켠 뒤로 금고를 읽지 못했어요. 읽을 때까지 금고의 값을 화면에 띄워 두지 마세요", "The vault could not be read since the computer started. Until it can, keep its values off the screen"},
+    {"항목은 그대로이고, 기기 목록만 예전 것이에요", "All items stay as they are; only the list of devices is an earlier one"},
     {"금고를 읽지 못해요: %@", "The vault cannot be read: %@"},
     {"이어 쓰기", "Go on"},
     {"이 컴퓨터가 마지막으로 본 항목 %@개를 가져와, 금고를 여기에서 써요. 컴퓨터를 다시 시작하면 더는 모를 수 있어요. 그 금고를 다시 읽게 되면 금고 위치에서 돌아갈 수 있어요", "Brings %@ items as this computer saw them last, and uses the vault here. It may no longer know them after a restart of the computer. Once the other vault can be read, you can go back under Vault location"},

@@ -48,11 +48,11 @@
   }
 
   const asked = new Set();  // what ends the questions that stand
-  const ask = (question) => new Promise((resolve) => {
+  const ask = (question, name = "fill") => new Promise((resolve) => {
     if (!chrome.runtime?.id) return resolve({away: true});  // the extension was taken away meanwhile
     const end = (answer) => asked.delete(end) && resolve(answer);
     asked.add(end);
-    const vault = chrome.runtime.connect({name: "fill"});
+    const vault = chrome.runtime.connect({name});
     vault.onMessage.addListener(end);
     vault.onDisconnect.addListener(() => end({away: true}));
     vault.postMessage({...question, above});
@@ -149,9 +149,14 @@
 
   async function open() {
     const own = list = newList(pick);
-    const answer = await ask({fill: kind === "code" ? "codes" : "logins"});
+    const offer = kind === "code" ? null : plimOffer;
+    const [answer, passkeys] = await Promise.all([
+      ask({fill: kind === "code" ? "codes" : "logins"}),
+      offer ? ask({...offer.question, lists: true}, "passkey") : {},
+    ]);
     if (own !== list) return;
-    entries = answer.logins ?? [];
+    const ofPasskey = (each) => ({...each, name: `${plimWords.passkey}, ${each.name}`, offer});
+    entries = [...(answer.logins ?? []), ...(passkeys.choose ?? []).map(ofPasskey)];
     const typed = (kind === "account" ? field : kind === "password" && PlimForms.accountOf(field))?.value?.toLowerCase();
     if (typed) entries.sort((a, b) => (b.account.toLowerCase() === typed) - (a.account.toLowerCase() === typed));
     if (!entries.length) return list.say(answer.refused ?? (answer.away ? plimWords.away : plimWords.none));
@@ -161,25 +166,33 @@
   }
 
   function pick(number) {
-    const {name, account, codes, hidden} = entries[number];
-    if (kind === "code") return fill("code", name, codes, field);
+    const {name, account, codes, hidden, credential, offer} = entries[number];
+    if (credential) return fill("passkey", signIn(offer, credential), field);
+    if (kind === "code") return fill("code", ask({fill: "code", name, codes}), field);
     const password = kind === "password" ? field : PlimForms.passwordOf(field);
-    if (password) return fill("password", name, codes, password);
+    if (password) return fill("password", ask({fill: "password", name, codes}), password);
     // The password is asked for on the next step.
-    if (hidden) return fill("account", name, codes, field);
+    if (hidden) return fill("account", ask({fill: "account", name, codes}), field);
     if (!put(field, account)) return list.say(plimWords.left.account);
     picked = {field, account};
     ask({picked: name, codes});
     close();
   }
 
+  /// The page gets what it asked for when it was loaded.
+  async function signIn(offer, chosen) {
+    const answer = await ask({...offer.question, chosen, holdsKeys: true}, "passkey");
+    if (answer.credential) offer.page.postMessage(answer);
+    return answer;
+  }
+
   /// The owner agrees at the computer; what they gave goes in only where it was asked for.
-  async function fill(what, name, codes, into) {
+  async function fill(what, answered, into) {
     isFilling = true;
     list ??= newList(() => {});
     list.say(plimWords.waits);
     plimKeys.hold(true);
-    const answer = await ask({fill: what, name, codes});
+    const answer = await answered;
     if (answer.away) plimKeys.hold(false);
     // Pages draw their forms anew when the window loses the keyboard, and when it has it again.
     await Promise.race([plimInFront(), pause(longestReturn)]);
@@ -221,7 +234,7 @@
     await plimInFront();
     if (here !== field) return;
     const {name, codes} = await ask({next: kind});
-    if (name && here === field && !field.value) fill(kind, name, codes, field);
+    if (name && here === field && !field.value) fill(kind, ask({fill: kind, name, codes}), field);
   }
 
   addEventListener("focusin", (event) => event.isTrusted && look(), true);

@@ -11,7 +11,12 @@ for (const deed of ["pointerdown", "keydown"]) {
 window.addEventListener("message", async (event) => {
   const question = event.data?.plimPasskey;
   if (event.source !== window || !question || !event.ports[0]) return;
-  const page = event.ports[0];
+  const page = event.ports[0], {kind, rpId, challenge, allow, inFields} = question;
+  if (inFields) {
+    const offer = plimOffer = {question: {kind, rpId, challenge, allow}, page};
+    page.onmessage = () => plimOffer === offer && (plimOffer = null);
+    return;
+  }
   let vault, choice, isOver = false;
   /// Why there is no passkey is not for the page to know.
   const end = (answer) => {
@@ -25,7 +30,6 @@ window.addEventListener("message", async (event) => {
   if (mayAsk) await plimInFront();
   if (isOver || !mayAsk || !chrome.runtime?.id) return end();  // without an id the extension was taken away meanwhile
   mayAsk = false;
-  const {kind, rpId, challenge, allow} = question;
   vault = chrome.runtime.connect({name: "passkey"});
   vault.onMessage.addListener((answer) => {
     if (!answer.choose) return end(answer);
@@ -49,7 +53,7 @@ function choosePasskey(passkeys, chosen) {
   const layer = new PlimLayer(plimActive());
   const middle = () => ({left: innerWidth / 2 - 150, top: 0, bottom: innerHeight / 3});
   const list = new PlimList(layer, middle, (number) => chosen(passkeys[number]?.credential));
-  list.say(plimWords.passkey);
+  list.say(plimWords.whichPasskey);
   const heading = list.box.firstChild;
   list.show(passkeys);
   list.box.prepend(heading);

@@ -60,20 +60,32 @@
     });
   };
 
+  /// The person may pick one in the page's fields, of the vault's or of the browser's.
+  async function getInFields(container, options, question) {
+    const over = new AbortController(), {signal} = options;
+    signal?.addEventListener("abort", () => over.abort(signal.reason), {once: true});
+    const vaults = ask(question, over.signal).then((answer) => answer ? credential(answer) : new Promise(() => {}));
+    try {
+      return await Promise.race([vaults, own.call(container, {...options, signal: over.signal})]);
+    } finally {
+      over.abort();
+    }
+  }
+
   CredentialsContainer.prototype.get = async function get(options) {
     const wanted = options?.publicKey;
-    // A page that only offers passkeys in its fields asks without the person having done anything.
-    if (!wanted || options.signal?.aborted || ["conditional", "silent"].includes(options.mediation)) {
-      return own.call(this, options);
-    }
+    if (!wanted || options.signal?.aborted || options.mediation === "silent") return own.call(this, options);
     let answer = null;
     try {
-      answer = await ask({
+      const inFields = options.mediation === "conditional", question = {
         kind: "get",
         rpId: wanted.rpId ?? location.hostname,
         challenge: text(wanted.challenge),
         allow: (wanted.allowCredentials ?? []).map((each) => text(each.id)),
-      }, options.signal);
+        inFields,
+      };
+      if (inFields) return getInFields(this, options, question);
+      answer = await ask(question, options.signal);
     } catch {
       // The browser says what is wrong with the question.
     }

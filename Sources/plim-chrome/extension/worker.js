@@ -59,9 +59,9 @@ chrome.runtime.onConnect.addListener((page) => {
   page.onMessage.addListener((question) => {
     if (isSafe && page.name === "fill") return fillField(page, tab.id, origin, question);
     if (!isSafe || page.name !== "passkey" || frameId !== 0) return page.postMessage({none: true});
-    const {kind, rpId, challenge, allow, chosen, holdsKeys} = question;
-    beginAsking(page, holdsKeys);
-    askHost(page, {kind, rpId, challenge, allow, chosen, origin});
+    const {kind, rpId, challenge, allow, chosen, lists, holdsKeys} = question;
+    if (!lists) beginAsking(page, holdsKeys);
+    askHost(page, {kind, rpId, challenge, allow, chosen, lists, origin});
   });
 });
 

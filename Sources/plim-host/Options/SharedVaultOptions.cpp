@@ -311,11 +311,14 @@ HostOption earlierRow(const PlimVault::VaultDoubt::About& doubt, Lang lang) {
   HostOption row = stateRow("vaultDoubt", "plim 금고가 예전 상태로 돌아갔어요",
                             phrase("서버를 백업에서 되살렸거나, 누가 예전 값을 다시 보여 주는 거예요"), lang);
   row.waits = true;
+  const PlimWords::Phrase onlyMembers = phrase("항목은 그대로이고, 기기 목록만 예전 것이에요");
   if (doubt.isKnown) {
+    const bool isOfItems = !doubt.back.empty() || !doubt.again.empty();
     row.action = RowChoice{"accept", "되돌려 놓기",
-                           phrase("서버의 금고를 이 컴퓨터가 마지막으로 본 대로 되돌려 놓아요. 돌아오는 항목: %@. 다시 "
-                                  "지우는 항목: %@",
-                                  namesOf(doubt.back, lang), namesOf(doubt.again, lang))}
+                           isOfItems ? phrase("서버의 금고를 이 컴퓨터가 마지막으로 본 대로 되돌려 놓아요. 돌아오는 "
+                                              "항목: %@. 다시 지우는 항목: %@",
+                                              namesOf(doubt.back, lang), namesOf(doubt.again, lang))
+                                     : onlyMembers}
                      .in(lang);
     tellOfMembers(row, doubt, lang);
     row.action->confirm = say(phrase("서버의 금고를 이 컴퓨터가 마지막으로 본 상태로 되돌릴까요?"), lang);
@@ -323,9 +326,11 @@ HostOption earlierRow(const PlimVault::VaultDoubt::About& doubt, Lang lang) {
   }
   row.action =
       RowChoice{"accept", "예전 상태 쓰기",
-                phrase("예전 것으로 돌아가거나 다시 나타나는 항목: %@. 사라지는 항목: %@. 백업에서 되살린 적이 "
-                       "없다면 쓰지 말고, 금고를 이 컴퓨터로 옮겨 이어 쓰세요",
-                       namesOf(doubt.older, lang), namesOf(doubt.lost, lang))}
+                doubt.older.empty() && doubt.lost.empty()
+                    ? onlyMembers
+                    : phrase("예전 것으로 돌아가거나 다시 나타나는 항목: %@. 사라지는 항목: %@. 백업에서 되살린 적이 "
+                             "없다면 쓰지 말고, 금고를 이 컴퓨터로 옮겨 이어 쓰세요",
+                             namesOf(doubt.older, lang), namesOf(doubt.lost, lang))}
           .in(lang);
   tellOfMembers(row, doubt, lang);
   row.action->confirm = say(phrase("금고를 서버가 보여 주는 예전 상태로 되돌릴까요?"), lang);

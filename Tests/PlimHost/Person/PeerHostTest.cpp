@@ -35,7 +35,7 @@ TEST(PeerHostTest, NamesThisMachineForPeers) {
 class PeerHostAsking : public testing::Test {
  protected:
   WebServer::Answer answer(const WebServer::Request& request) {
-    if (request.method == "GET") return {.body = R"({"challenge":"c1"})"};
+    if (request.method == "GET") return {.body = R"({"challenge":")" + challenge + R"("})"};
     const JSON body = JSON::parse(request.body);
     const PlimMCP::PairRequest asked{
         *Base::fromBase64(*body["host_key"]->string()), "c1", "studio", "Ann", {{"Work"}, {}, false}, "hash"};
@@ -46,6 +46,7 @@ class PeerHostAsking : public testing::Test {
 
   const PlimCore::Policy policy;
   const TestIdentity identity;
+  std::string challenge = "c1";
   WebServer peer{[this](const auto& request) { return answer(request); }, identity.identity()};
   const System::HTTPS::Client web{identity.certificate()};
   const PlainFilter filter;
@@ -93,9 +94,13 @@ TEST_F(PeerHostAsking, SignsAndShowsTheNumber) {
   EXPECT_EQ(peer.requests().at(0).path, "/pairs/challenge");
   EXPECT_EQ(peer.requests().at(1).headers.at("content-type"), "application/json");
 
+  challenge = std::string(100'000, 'c');
+  EXPECT_EQ(std::get<PlimMCP::PairClient::Failure>(ask()).code, "unreachable");
+  EXPECT_EQ(peer.requests().size(), 3u) << "it gets none of that back";
+
   attic.door = "http" + attic.door.substr(5);
   EXPECT_EQ(std::get<PlimMCP::PairClient::Failure>(ask()).code, "unreachable");
-  EXPECT_EQ(peer.requests().size(), 2u);
+  EXPECT_EQ(peer.requests().size(), 3u);
 }
 
 }  // namespace

@@ -82,7 +82,7 @@ struct VaultOptionsTest : FakeHost {
     return std::make_shared<E2EStore>(
         E2EStore::Services{std::make_shared<PlimVault::HTTPVaultServer>(session.policy, service), std::move(keeps),
                            std::make_shared<PlimVault::CryptoSealer>(System::P256Key::make(), System::P256Key::make()),
-                           name, session.policy, Base::systemWallClock()});
+                           name, session.policy, Base::systemWallClock(), [](const auto&) {}});
   }
   /// The host uses a vault that devices share, and can go on with one of its own.
   PlimCore::SwitchStore& useShared() {
@@ -330,6 +330,26 @@ TEST_F(VaultOptionsTest, GoOnWithoutAServerThatForgot) {
   now = honest;
   change("vaultTakeUp", "takeUp");
   EXPECT_EQ(host.vault.shared->allValues().size(), 1u);
+}
+
+/// A member was taken out since the backup, and no item changed.
+TEST_F(VaultOptionsTest, SayThatOnlyTheListOfDevicesWentBack) {
+  session.policy.serviceURL = "https://localhost";
+  useShared().keep("1", PlimCore::KeptSecret::value("one").item);
+  const auto join = [&](const std::shared_ptr<E2EStore>& other) {
+    const PlimVault::JoinCode code = other->askToJoin();
+    host.vault.shared->add(host.vault.shared->joinAsked(code), code);
+    other->joined(code);
+  };
+  join(device("second"));
+  const PlimVault::VaultState backup = service.states(own->held->vault).back();
+  const std::shared_ptr<E2EStore> third = device("third");
+  join(third);
+  host.vault.shared->remove(third->sealer().me());
+  service.restore(backup);
+  readVault(host);
+  settle();
+  EXPECT_THAT(row("vaultDoubt").action->detail.value_or(""), HasSubstr("only the list of devices"));
 }
 
 /// The computer was started without a network, and has nothing of the shared vault on its disk.
