@@ -342,8 +342,10 @@ TEST_F(HostWindowsTest, FitTheScreen) {
   Base::Task person("person", [&] {
     const Desktop::Rectangle screen = windows->displays().front().visible;
     const auto expectFits = [&](const std::string& title) {
-      const Desktop::Rectangle frame = front(title).frame;
-      EXPECT_EQ(screen.common(frame), frame) << title;
+      const Desktop::Window window = front(title);
+      EXPECT_EQ(screen.common(window.frame), window.frame) << title;
+      keys({"Escape"});
+      EXPECT_TRUE(goes(window));
     };
     own->settingsWindow().show(std::make_shared<SettingsShown>(), {.wanted = [] {}}, {});
     expectFits("plim 설정");
