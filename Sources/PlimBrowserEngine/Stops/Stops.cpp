@@ -26,9 +26,10 @@ constexpr double patience = 15;  // seconds for the person to say yes to what th
 
 constexpr int mostBeside = 5;  // of such questions for a page: one that starts downloads without end gets no more
 
+/// The page can do without what it asked for.
 bool goesOn(const Stop& stop) {
   const BlockKind kind = stop.event.block.kind;
-  return (kind == BlockKind::download || kind == BlockKind::popup) && stop.way.as<Way::AskPerson>();
+  return kind == BlockKind::download || kind == BlockKind::popup;
 }
 
 bool wentWithItsPage(const Stop& stop) {

@@ -132,6 +132,27 @@ TEST_F(PrivateBrowserTest, SavesDownloadsBesideThoseOfTheSameName) {
   EXPECT_TRUE(eventually([&] { return Base::readFile(saved / "file (2).bin") == "bytes"; }));
 }
 
+/// Steps after the one that began them are done all the same.
+TEST_F(PrivateBrowserTest, GoesOnWithoutDownloadsThatAreRefused) {
+  rules.download = PlimCore::DownloadRule::refuse;
+  for (const char* each : {"/1.bin", "/2.bin", "/3.bin"}) serve(each, "bytes");
+  show(R"html(<title>0</title><a href=/1.bin download></a><a href=/2.bin download></a><a href=/3.bin download></a>
+    <button onclick="document.querySelectorAll('a').forEach(each => each.click())">Get all</button>
+    <button onclick="document.title++">Go on</button>)html");
+  std::vector<std::string> notes;
+  const auto title = [&] {
+    const auto focus = browser->focus("m1");
+    notes.insert(notes.end(), focus->notes.begin(), focus->notes.end());
+    return focus->window;
+  };
+  click("Get all");
+  for (int i = 0; i < 3; i++) click("Go on");
+  EXPECT_EQ(title(), "3");
+  EXPECT_TRUE(eventually([&] { return title() == "3" && notes.size() == 3; }));
+  EXPECT_THAT(notes,
+              testing::UnorderedElementsAre(HasSubstr("\"1.bin\""), HasSubstr("\"2.bin\""), HasSubstr("\"3.bin\"")));
+}
+
 TEST_F(PrivateBrowserTest, GivesThePageTheFileThatItWaitsFor) {
   show("<input type=file aria-label=Photo onchange=\"document.title = this.files[0].name\">");
   const Base::Path file = folder / "cat.png";
