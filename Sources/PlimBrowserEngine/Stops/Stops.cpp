@@ -283,7 +283,18 @@ void Stops::through(const Stop& stop, const std::string& tab) {
     log_("tab " + tab + ": a captcha on " + plainAddress(block.url) + " passed by itself");
     return void(tabs_.with(tab, [&](Tab& it) { it.drop(stop); }));
   }
-  handOver_.meet(stop, tab);
+  try {
+    handOver_.meet(stop, tab);
+  } catch (const BrowserBlocked& blocked) {
+    const bool isOpen =
+        blocked.end == BrowserBlocked::End{Plain::unanswered} || blocked.end == BrowserBlocked::End{Plain::nobody};
+    if (!isOpen || block.kind != BlockKind::dialog || block.detail != PlimCore::LeavingPage::question) throw;
+    // Who stays loses nothing, and can save what the page asks about.
+    tabs_.with(tab, [&](Tab& it) { it.drop(stop); });
+    answers_.refuse(stop, tab);
+    tabs_.note(tab, "the page asked before it was left, as something in it is not saved; it is still there");
+    throw;
+  }
 }
 
 std::optional<std::string> Stops::reported(const Block& reported, const std::string& tab) {
