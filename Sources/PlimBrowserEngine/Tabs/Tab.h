@@ -31,6 +31,7 @@ struct Turn {
   std::string by;                                 ///< the device on which the person last did something in the tab
   bool unseen = false;                            ///< it ends, as nobody knows of it
   bool held = false;                              ///< the tab waited for the person before
+  bool isWindow = false;                          ///< their tap opened it during their turn in another one
   std::string window;                             ///< that was the last one then
   std::optional<PlimCore::CaptchaRounds> rounds;  ///< of a captcha that takes taps
 };

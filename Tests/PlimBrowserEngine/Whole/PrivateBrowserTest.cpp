@@ -490,6 +490,21 @@ TEST_F(PersonsTurnTest, GoesOnInAWindowUntilItCloses) {
   EXPECT_EQ(browser->list().size(), 1U);
 }
 
+/// A form's "Terms" open a tab of their own. There the card has a button that leads back to the form.
+TEST_F(PersonsTurnTest, LeadsBackFromATabThatALinkOpened) {
+  says = PlimCore::AskChoice{PlimCore::AskChoice::Kind::back, {}};
+  serve("/terms", "<p>Terms</p>");
+  show("<a href=/terms target=_blank style='position:absolute;left:0;top:0;width:200px;height:200px'>Terms</a>");
+  Base::Task waiting("agent", [&] { browser->reported({.kind = PlimCore::BlockKind::action}, "m1"); });
+  begins("action");
+  tap(0.05, 0.05);
+  EXPECT_TRUE(turns.take()->tab->starts_with("w"));
+  EXPECT_EQ(turns.take()->tab, "m1");
+  hand({.tab = "m1", .kind = Hand::Kind::done});
+  waiting.join();
+  EXPECT_EQ(browser->list().size(), 1U);
+}
+
 TEST_F(PersonsTurnTest, TakesOneTabAfterTheOther) {
   for (const char* tab : {"m1", "m2"}) show("<p>a</p>", tab);
   std::map<std::string, std::string> ends;

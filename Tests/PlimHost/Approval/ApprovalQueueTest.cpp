@@ -201,6 +201,9 @@ TEST_F(ApprovalQueueNetwork, TakesNoOpenAskForAYes) {
   EXPECT_FALSE(client.queue.post(ask, session, true)->isReused());
   reply = [] { return WebServer::Answer{200, R"({"reused":true,"conv":"c","seq":3,"verdict":"approved"})"}; };
   EXPECT_TRUE(client.queue.post(ask, session, true)->isReused());
+  EXPECT_EQ(client.queue.post(ask, session, false), std::nullopt) << "this one needs an answer of its own";
+  reply = [] { return WebServer::Answer{200, R"({"reused":true})"}; };
+  EXPECT_EQ(client.queue.post(ask, session, false), std::nullopt);
 }
 
 TEST_F(ApprovalQueueNetwork, TriesAgainWhatMayStillWork) {

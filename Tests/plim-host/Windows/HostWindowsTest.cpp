@@ -7,6 +7,7 @@
 #include "Base/Threads/Mailbox.h"
 #include "Base/Threads/Timer.h"
 #include "Desktop/Capture/Capture.h"
+#include "Desktop/Clipboard/Clipboard.h"
 #include "Desktop/TextReader/TextReader.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimHost/Owner/MacOwner.h"
@@ -237,6 +238,11 @@ struct HostWindowsTest : TestDesktop {
     expectHand({.kind = BrowserHand::Kind::text, .text = "x"});
     expectHand({.kind = BrowserHand::Kind::key, .text = "return"});
     expectHand({.kind = BrowserHand::Kind::key, .text = "escape"});
+    // As a code out of a mail, copied with its line: pasting it sends no form.
+    const std::unique_ptr<Desktop::Clipboard> copied = Desktop::makeClipboard();
+    copied->setText("20 359\tx\n");
+    keys({"ctrl+v"});
+    expectHand({.kind = BrowserHand::Kind::text, .text = "20 359 x"});
     keys({"shift+Tab"});
     const std::string done = written({.kind = BrowserHand::Kind::done});
     std::optional<std::string> hand;
