@@ -78,7 +78,8 @@ void markChosen(std::vector<TrailStep>& steps, const TrailParameters& params) {
   }
 }
 
-/// A document that the trail wrote into is the right one from then on, whatever it is called once it is saved.
+/// A document that the trail wrote into is the right one from then on, whatever it is called once it is saved. So is
+/// one in which it found a cell by its headings: there may be one for each month.
 void forgetDocuments(std::vector<TrailStep>& steps) {
   std::set<std::string> written;  // by application
   for (TrailStep& step : steps) {
@@ -86,7 +87,8 @@ void forgetDocuments(std::vector<TrailStep>& steps) {
     const bool isNamed = keys && TrailInto::isDocument(keys->back());
     const bool isNew = step.into && step.into->empty == true && !(step.after && step.after->isInLine());
     const bool isSet = step.tool == "set_value" && step.target && step.target->locator.role == "AXTextArea";
-    if (!isNamed && !isNew && !isSet) continue;
+    const bool isCell = step.target && step.target->locator.role == "AXCell";
+    if (!isNamed && !isNew && !isSet && !isCell) continue;
     if (written.insert(step.app.value_or("")).second) continue;
     if (isNamed) keys->pop_back();
     if (isNamed && keys->empty()) step.into->keys.reset();

@@ -7,6 +7,7 @@
 #include "Base/Text/Text.h"
 #include "Base/Threads/Within.h"
 #include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Outline/CellPlace.h"
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Outline/Roles.h"
 #include "PlimCore/Secrets/SecretFilter.h"
@@ -105,17 +106,20 @@ bool holdsInOrder(const std::vector<std::string>& texts, const std::vector<std::
   });
 }
 
-/// The place of the cursor in a text of many lines and its document, as `TrailInto::keys`. Missing in other fields, in
-/// an empty text, and where agents may not read it.
+/// The place of the cursor in a text of many lines and its document, as `TrailInto::keys`; the document alone in a
+/// spreadsheet. Missing in other fields, in an empty text, and where agents may not read it.
 std::optional<std::vector<std::string>> cursorPlace(CoreRunner& runner, const std::string& app,
                                                     const PlimCore::AXFocus& focus) {
-  if (!focus.element || focus.element->role != "AXTextArea") return std::nullopt;
+  if (!focus.element) return std::nullopt;
+  const std::string document = TrailInto::documentIn(focus.window.value_or(""));
+  if (focus.element->role == "AXCell" && PlimCore::isCellPlace(focus.element->label)) return std::vector{document};
+  if (focus.element->role != "AXTextArea") return std::nullopt;
   const std::optional<PlimCore::TextCursor> cursor = runner.observer->textCursor(app);
   if (!cursor) return std::nullopt;
   const bool isAll = !cursor->selected.empty() && runner.observer->isEmptyText(app) == true;
   const std::optional<std::string> place = isAll ? "all of the text" : cursor->place();
   if (!place || runner.filter.hide(*place, PlimCore::TextSource::result) != *place) return std::nullopt;
-  return std::vector{*place, TrailInto::documentIn(focus.window.value_or(""))};
+  return std::vector{*place, document};
 }
 
 /// What keys go to, as `TrailInto::keys`: what has the keyboard, and as many more as they step on to. Missing in the
@@ -125,7 +129,8 @@ std::optional<std::vector<std::string>> keysGoTo(CoreRunner& runner, const std::
   const std::optional<PlimCore::AXNode>& focused = focus.element;
   if (!focused) return std::nullopt;
   const bool isInPage = PlimCore::PlimBrowser::names(app);
-  if (focused->role == "AXTextArea" && !isInPage) return cursorPlace(runner, app, focus);
+  const bool isOfDocument = focused->role == "AXTextArea" || focused->role == "AXCell";
+  if (isOfDocument && !isInPage) return cursorPlace(runner, app, focus);
   const bool isLine = PlimTrails::TrailAfter{.focusedRole = focused->role}.isInLine();
   const bool staysOn = focused->role == "AXTextArea" && steps > 0;
   if (!isLine && !staysOn && !isPressed(focused->role)) return std::nullopt;
@@ -189,6 +194,10 @@ std::optional<TypedInto> lookWhere(CoreRunner& runner, const Action& action, con
   // Wherever the cursor is, all of the document is replaced.
   if (set && typed.into.keys && TrailInto::isDocument(typed.into.keys->back())) {
     typed.into.keys = std::vector{typed.into.keys->back()};
+  }
+  // An empty cell may be one of a new document, which is numbered.
+  if (typed.into.empty == true && typed.into.keys && TrailInto::isDocument(typed.into.keys->front())) {
+    typed.into.keys.reset();
   }
   if (input) typed.into.field = input->kind;
   if (input && input->held > 0 && typed.into.empty == false) typed.into.held = input->held;
