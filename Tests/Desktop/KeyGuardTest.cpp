@@ -22,17 +22,18 @@ struct KeyGuardTest : testing::Test {
   static constexpr uint16_t ownA = 0;  // the same key in the system's table
 
   KeyGuardTest() {
-    for (PlainWindow* each : {&home, &other}) {
-      const uint32_t keys = XCB_EVENT_MASK_KEY_PRESS;
-      xcb_change_window_attributes(each->x(), each->number(), XCB_CW_EVENT_MASK, &keys);
-      each->x().synchronise();
-    }
+    for (PlainWindow* each : {&home, &other}) takeKeys(*each);
     bringUp(home);
     bringUp(other);
     input->keepOut(other.number(), home.number());
   }
   ~KeyGuardTest() override { input->keepOut(0, 0); }
 
+  static void takeKeys(PlainWindow& window) {
+    const uint32_t keys = XCB_EVENT_MASK_KEY_PRESS;
+    xcb_change_window_attributes(window.x(), window.number(), XCB_CW_EVENT_MASK, &keys);
+    window.x().synchronise();
+  }
   void bringUp(const PlainWindow& window) {
     windows->raise(window.number());
     EXPECT_TRUE(eventually([&] { return hasKeyboard(window); }));
@@ -114,6 +115,33 @@ TEST_F(KeyGuardTest, WhoGoesThereWritesThere) {
   person.type({a, s});
   EXPECT_TRUE(hasKeys(other, {a, s}));
   EXPECT_THAT(keysOf(home), IsEmpty());
+}
+
+/// What waits is let go after half a second, so a machine that is too slow for that gets another try.
+TEST_F(KeyGuardTest, WhatComesUpWhileThePersonTypesGetsNoneOfItBeforeItIsKnownWhoseItIs) {
+  const Base::Clock& clock = Base::monotonicClock();
+  for (const bool isTheirs : {false, true}) {
+    std::optional<PlainWindow> late;
+    std::vector<int> early;
+    double pressed = 0;
+    do {
+      late.reset();
+      input->keepOut(0, 0);
+      bringUp(home);
+      person.type({a});
+      EXPECT_TRUE(hasKeys(home, {a}));
+      late.emplace(Rectangle{200, 200, 300, 200}, "late");
+      takeKeys(*late);
+      ASSERT_TRUE(eventually([&] { return hasKeyboard(*late) && person.areKeysWatched(late->number()); }));
+      pressed = clock.now();
+      person.type({s, d});
+      early = keysOf(*late);
+      isTheirs ? input->keepOut(0, 0) : input->keepOut(late->number(), home.number());
+    } while (clock.now() > pressed + 0.4);
+    EXPECT_THAT(early, IsEmpty());
+    EXPECT_TRUE(hasKeys(isTheirs ? *late : home, {s, d}));
+    EXPECT_THAT(keysOf(isTheirs ? home : *late), IsEmpty());
+  }
 }
 
 /// As GNOME's, which has them at the frame of every window.

@@ -1,5 +1,6 @@
 #include "Desktop/Input/Input.h"
 
+#include <xcb/xinput.h>
 #include <xcb/xtest.h>
 
 #include <algorithm>
@@ -174,7 +175,7 @@ class XInput : public Input {
   }
 
   void keepOut(uint32_t window, uint32_t home) override {
-    if (server()) guard_.keepOut(window, home);
+    if (const auto x = server(); x && x->has(xcb_input_id)) guard_.keepOut(window, home);
   }
 
   std::shared_ptr<const void> prepare(std::string_view text) override {

@@ -9,7 +9,6 @@ namespace Desktop {
 
 void KeyGuard::keepOut(uint32_t window, uint32_t home) {
   Base::Monitor::Hold hold(monitor_);
-  if (!window && !kept_.window) return;
   keep({KeyOrder::What::keep, window, home});
   hold.changed();
   if (!watch_.joinable()) watch_ = Base::Task("plim.keys", [this] { watch(); });

@@ -5,8 +5,10 @@
 #include <xcb/xinput.h>
 
 #include <algorithm>
+#include <chrono>
 #include <numeric>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "Base/Threads/Within.h"
@@ -24,17 +26,23 @@ class Keeper {
     const struct {
       xcb_input_event_mask_t head;
       uint32_t mask;
-    } clicks = {{XCB_INPUT_DEVICE_ALL_MASTER, 1}, XCB_INPUT_XI_EVENT_MASK_RAW_BUTTON_PRESS};
-    xcb_input_xi_select_events(x, x.root(), 1, &clicks.head);
+    } presses = {{XCB_INPUT_DEVICE_ALL_MASTER, 1},
+                 XCB_INPUT_XI_EVENT_MASK_RAW_BUTTON_PRESS | XCB_INPUT_XI_EVENT_MASK_RAW_KEY_PRESS};
+    xcb_input_xi_select_events(x, x.root(), 1, &presses.head);
+    const uint32_t windows = XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY;
+    xcb_change_window_attributes(x, x.root(), XCB_CW_EVENT_MASK, &windows);
     x.synchronise();
   }
 
   void run() {
     pollfd waits[] = {{xcb_get_file_descriptor(x_), POLLIN, 0}, {orders_, POLLIN, 0}};
     do {
+      if (isAsking() && Clock::now() >= asksUntil_) forget();
       takeAll();  // and sends all: sending can read a key as well, which would lie there while this waits
-      poll(waits, 2, -1);
+      const auto rest = std::chrono::ceil<std::chrono::milliseconds>(asksUntil_ - Clock::now()).count();
+      poll(waits, 2, isAsking() ? std::max(0, static_cast<int>(rest)) : -1);
     } while (x_.alive() && (!waits[1].revents || obey()));
+    forget();  // a key that waits would be lost
   }
 
  private:
@@ -44,15 +52,26 @@ class Keeper {
     x_.synchronise();
     takeAll();  // what the person did before
     if (order.what == KeyOrder::What::keep) {
-      hold(false);
-      window_ = order.window;
-      frame_ = window_ ? X11::outermost(x_, {window_}).front() : XCB_NONE;
-      home_ = order.home;
+      keep(order.window, order.window ? X11::outermost(x_, {order.window}).front() : XCB_NONE, order.home);
+    } else if (order.what != KeyOrder::What::answer) {
+      letGo();
+      hold(order.what != KeyOrder::What::letIn);
     }
-    if (order.what != KeyOrder::What::answer) hold(order.what != KeyOrder::What::letIn);
     x_.synchronise();
     return send(orders_, "", 1, MSG_NOSIGNAL) == 1;
   }
+
+  void keep(xcb_window_t window, xcb_window_t frame, xcb_window_t home) {
+    const bool isHeld = window_ && frame_ == frame;  // not for a moment is it let go of
+    if (!isHeld) hold(false);
+    window_ = window, frame_ = frame, home_ = home;
+    if (!isAsking()) letGo();
+    if (!waiting_) asksUntil_ = Clock::now() + longestAsked;
+    if (!isHeld) hold(true);
+  }
+
+  /// Whether nobody has said yet whose the window is.
+  bool isAsking() const { return window_ && !home_; }
 
   /// Whether keys that would go into the window come here first. Those that the window manager takes never do. They are
   /// caught at its frame: some managers take a window for left when one is let go that was caught at the window itself.
@@ -98,24 +117,49 @@ class Keeper {
 
   void takeAll() {
     while (const X11::Owned<xcb_generic_event_t> event{xcb_poll_for_event(x_)}) {
-      if ((event->response_type & 0x7F) != XCB_GE_GENERIC) continue;
+      const int kind = event->response_type & 0x7F;
+      if (kind == XCB_REPARENT_NOTIFY) framed_ = reinterpret_cast<const xcb_reparent_notify_event_t&>(*event).parent;
+      if (kind == XCB_MAP_NOTIFY) take(reinterpret_cast<const xcb_map_notify_event_t&>(*event));
+      if (kind != XCB_GE_GENERIC) continue;
       const auto type = reinterpret_cast<const xcb_ge_generic_event_t&>(*event).event_type;
       if (type == XCB_INPUT_KEY_PRESS) take(reinterpret_cast<const xcb_input_key_press_event_t&>(*event));
       if (type == XCB_INPUT_RAW_BUTTON_PRESS) {
         take(reinterpret_cast<const xcb_input_raw_button_press_event_t&>(*event));
       }
+      if (type == XCB_INPUT_RAW_KEY_PRESS &&
+          !devices_.isForPrograms(reinterpret_cast<const xcb_input_raw_key_press_event_t&>(*event).sourceid)) {
+        writesUntil_ = Clock::now() + longestRest;
+      }
     }
   }
 
-  /// It goes on to the window that has the keyboard by then.
+  /// A window that comes up while the person writes gets none of that before the host has said whose it is.
+  void take(const xcb_map_notify_event_t& shown) {
+    const bool isManaged = !shown.override_redirect || shown.window == framed_;
+    if (isManaged && (!window_ || isAsking()) && Clock::now() < writesUntil_)
+      keep(shown.window, shown.window, XCB_NONE);
+  }
+
   void take(const xcb_input_key_press_event_t& key) {
     const bool isTheirs = window_ && !devices_.isForPrograms(key.sourceid) && !isModifier(key.detail);
+    if (!isTheirs || !isAsking()) return pass(key.deviceid, isTheirs);
+    waiting_ = key.deviceid;
+    asksUntil_ = Clock::now() + longestWait;
+  }
+
+  /// The key that waited to hear whose the window is, and all behind it.
+  void letGo() {
+    if (const auto keyboard = std::exchange(waiting_, std::nullopt)) pass(*keyboard, window_ && home_);
+  }
+
+  /// The key that is held up goes on to the window that has the keyboard by then.
+  void pass(xcb_input_device_id_t keyboard, bool isTheirs) {
     const std::optional<uint32_t> desktop = isTheirs ? desktopToLeave() : std::nullopt;
     const xcb_window_t window = window_;
     // A window that goes out of sight lets go of what is caught there, and this key would be lost.
     if (desktop) putOn(window, onAll);
     if (isTheirs) bringHome();
-    xcb_input_xi_allow_events(x_, XCB_CURRENT_TIME, key.deviceid, XCB_INPUT_EVENT_MODE_REPLAY_DEVICE, 0, XCB_NONE);
+    xcb_input_xi_allow_events(x_, XCB_CURRENT_TIME, keyboard, XCB_INPUT_EVENT_MODE_REPLAY_DEVICE, 0, XCB_NONE);
     x_.synchronise();
     if (desktop) putOn(window, *desktop);
   }
@@ -152,6 +196,7 @@ class Keeper {
   void forget() {
     hold(false);
     window_ = 0;
+    letGo();
   }
 
   void bringHome() {
@@ -169,12 +214,17 @@ class Keeper {
     }
   }
 
+  using Clock = std::chrono::steady_clock;
   static constexpr uint32_t onAll = 0xffffffff;
+  static constexpr std::chrono::milliseconds longestRest{2000}, longestAsked{5000}, longestWait{500};
 
   X11::Connection& x_;
   const int orders_;
   X11::Devices devices_;
   xcb_window_t window_ = 0, frame_ = 0, home_ = 0;
+  xcb_window_t framed_ = 0;  ///< what the manager last put a window into
+  Clock::time_point asksUntil_, writesUntil_;
+  std::optional<xcb_input_device_id_t> waiting_;  ///< the keyboard of a key that waits for an answer
 };
 
 }  // namespace

@@ -161,7 +161,7 @@ size_t endOfSecretLabel(const Desktop::TextLine& line) {
 
 /// The line in the field to the right of a label, or null.
 const Desktop::TextLine* fieldOf(Lines lines, const Desktop::TextLine& label) {
-  const double widest = 20 * label.box.height;
+  const double widest = 10 * label.box.height;  // a button behind an empty field is further away
   const Desktop::TextLine* nearest = nullptr;
   for (const Desktop::TextLine& each : lines) {
     const double gap = each.box.x - label.box.right();

@@ -117,13 +117,27 @@ void KeyboardWatch::worksAt(double at) {
 }
 
 void KeyboardWatch::agentComes(const std::string& app) {
+  agentActs();
   Base::Monitor::Hold hold(monitor_);
-  agents_[app] = lastAgent_ = clock_.now();
+  agents_[app] = lastAgent_;
 }
 
 void KeyboardWatch::commandStarts() {
+  agentActs();
   Base::Monitor::Hold hold(monitor_);
-  command_ = lastAgent_ = clock_.now();
+  command_ = lastAgent_;
+}
+
+void KeyboardWatch::agentActs() {
+  Base::Monitor::Hold hold(monitor_);
+  const bool isFirst = lastAgent_ == AppWindows::never;
+  lastAgent_ = clock_.now();
+  if (isFirst) deciding_.start([this] { guardKeys(); });
+}
+
+bool KeyboardWatch::hasAgents() const {
+  Base::Monitor::Hold hold(monitor_);
+  return lastAgent_ != AppWindows::never;
 }
 
 double KeyboardWatch::touched(uint32_t window) const {
@@ -151,30 +165,35 @@ void KeyboardWatch::giveBack(uint32_t before) {
 }
 
 void KeyboardWatch::activeIs(uint32_t window) {
-  std::optional<Change> change;
-  std::optional<HandUse> last;  // while they are at work
   const double now = clock_.now();
-  {
-    Base::Monitor::Hold hold(monitor_);
-    if (window == active_) return;
-    active_ = window;
-    kept_.reset();
-    const bool isAtWork = now < lastAt_ + services_.policy.humanGrace, hasPicked = isAtWork && last_ == HandUse::picks;
-    if (hasPicked && now < lastAt_ + atOnce) goesTo(window);
-    const bool mayBeStarted = !isAtWork && now < lastStart_ + starting && lastAgent_ < lastStart_;
-    if (window && home_ && window != home_ && !hasPicked && !mayBeStarted) {
-      change = {window, home_};
-      if (isAtWork) last = last_;
-      isDeciding_ = true;
-    }
-  }
+  std::optional<HandUse> last;  // while they are at work
+  const std::optional<Change> change = changeTo(window, now, last);
+  if (change && last && hasAgents()) services_.input.keepOut(window, 0);
   if (change) last ? decide(*change, *last) : keepOut(*change, now);
-  guardKeys();
+  if (window) guardKeys();  // none is active while one comes up
+}
+
+/// What is to be decided now that this window is active.
+std::optional<KeyboardWatch::Change> KeyboardWatch::changeTo(uint32_t window, double now,
+                                                             std::optional<HandUse>& last) {
+  Base::Monitor::Hold hold(monitor_);
+  if (window == active_) return std::nullopt;
+  active_ = window;
+  kept_.reset();
+  const bool isAtWork = now < lastAt_ + services_.policy.humanGrace, hasPicked = isAtWork && last_ == HandUse::picks;
+  if (hasPicked && now < lastAt_ + atOnce) goesTo(window);
+  const bool mayBeStarted = !isAtWork && now < lastStart_ + starting && lastAgent_ < lastStart_;
+  if (!window || !home_ || window == home_ || hasPicked || mayBeStarted) return std::nullopt;
+  if (isAtWork) last = last_;
+  isDeciding_ = true;
+  return Change{window, home_};
 }
 
 /// Until then nothing that the person does says where they are at work.
 void KeyboardWatch::decide(Change change, HandUse last) {
-  const bool isTaken = isAgents(change, last), isBack = isTaken && bringBack(change);
+  const bool isTaken = isAgents(change, last);
+  if (isTaken) services_.input.keepOut(change.window, change.home);  // as well as a key that waits
+  const bool isBack = isTaken && bringBack(change);
   Base::Monitor::Hold hold(monitor_);
   isDeciding_ = false;
   if (active_ != change.window) return;
@@ -214,8 +233,9 @@ void KeyboardWatch::settle(const Change& kept, HandUse what) {
   guardKeys();
 }
 
-/// Has the desktop do as `kept_` says now.
+/// Has the desktop do as `kept_` says now, from when the first agent has come.
 void KeyboardWatch::guardKeys() {
+  if (!hasAgents()) return;
   Base::Monitor::Hold one(guarding_);
   Change kept{0, 0};
   {

@@ -77,12 +77,15 @@ class KeyboardWatch {
   };
 
   void activeIs(uint32_t window);
+  std::optional<Change> changeTo(uint32_t window, double now, std::optional<PlimCore::HandUse>& last);
   void decide(Change change, PlimCore::HandUse last);
   void keepOut(Change change, double since);
   bool isAgents(Change& change, std::optional<PlimCore::HandUse> last) const;
   void settle(const Change& kept, PlimCore::HandUse what);
   bool isDecided() const;
   bool bringBack(const Change& change);
+  void agentActs();
+  bool hasAgents() const;
   void guardKeys();
   void worksAt(double at) HOLDING(monitor_);
   void goesTo(uint32_t window) HOLDING(monitor_);

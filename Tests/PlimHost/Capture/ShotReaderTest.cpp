@@ -64,14 +64,15 @@ TEST(ShotReader, HidesWhatStandsBesideALabelForPasswords) {
                   line("Password:", 10, 40),           line("sommerregen", 120, 42),
                   line("Show Password", 400, 45),      line("Notes:", 10, 70),
                   line("winterabend", 120, 70),        line("Password: regenwald", 10, 100),
-                  line("Password: required", 10, 130), line("Password: choose a new one", 10, 160)};
+                  line("Password: required", 10, 130), line("Password: choose a new one", 10, 160),
+                  line("Password:", 10, 190),          line("Forgotten?", 260, 190)};
   EXPECT_EQ(ShotReader::secrets(dialog, Desktop::Picture(600, 200), *filter, 0.2,
                                 [](const auto&) { return ShotReader::Shown(); })
                 .size(),
             2);
   const auto read = ShotReader::read(dialog, Desktop::Picture(600, 200), {"en-US"});
   for (const char* each : {"sommer", "regenwald"}) EXPECT_EQ(ShotReader::find(read, each, false).size(), 0) << each;
-  for (const char* each : {"anna", "winterabend", "required", "Show Password", "choose"}) {
+  for (const char* each : {"anna", "winterabend", "required", "Show Password", "choose", "Forgotten?"}) {
     EXPECT_EQ(ShotReader::find(read, each, false).size(), 1) << each;
   }
 }

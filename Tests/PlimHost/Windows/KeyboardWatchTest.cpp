@@ -50,6 +50,13 @@ struct KeyboardWatchTest : TestDesktop {
     return its;
   }
 
+  /// Their keys wait only until it is known whose the window is.
+  bool staysTheirs(uint32_t its) {
+    const auto isKept = [&] { return devices.areKeysWatched(its); };
+    return eventually([&] { return active() == its && !Base::within(0.5, 0.01, isKept); }) && active() == its &&
+           !keyboard.hasTaken(editor);
+  }
+
   static constexpr uint8_t a = 38, s = 39, d = 40;  // the server's keys
   PersonsDevices devices;
   TestApp fields = TestApp::own("QtFields");
@@ -145,9 +152,7 @@ TEST_F(KeyboardWatchTest, WhatThePersonOpensIsTheirsWhateverCommandsRun) {
   keyboard.commandStarts();
   person(HandUse::confirms);
   const uint32_t its = editors.emplace_back("mousepad", std::vector<std::string>{"--disable-server"}).window().number;
-  EXPECT_TRUE(eventually([&] { return active() == its; }));
-  EXPECT_FALSE(Base::within(0.5, 0.01, [&] { return keyboard.hasTaken(editor) || devices.areKeysWatched(its); }));
-  EXPECT_EQ(active(), its);
+  EXPECT_TRUE(staysTheirs(its));
 }
 
 /// Also in a program in which an agent works.
@@ -158,8 +163,7 @@ TEST_F(KeyboardWatchTest, WhatThePersonOpensIsTheirsWhoeverWorksThere) {
   const System::Environment start = {{"DESKTOP_STARTUP_ID", "files_TIME" + std::to_string(now)}};
   const uint32_t its =
       editors.emplace_back("mousepad", std::vector<std::string>{"--disable-server"}, start).window().number;
-  EXPECT_TRUE(eventually([&] { return active() == its; }));
-  EXPECT_FALSE(Base::within(0.5, 0.01, [&] { return keyboard.hasTaken(editor) || devices.areKeysWatched(its); }));
+  EXPECT_TRUE(staysTheirs(its));
 }
 
 /// A program asks for a password while an agent runs commands that have nothing to do with it.
