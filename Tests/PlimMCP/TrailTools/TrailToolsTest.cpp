@@ -149,6 +149,9 @@ TEST_F(Trails, RefuseWhatWouldNotRunAgain) {
   EXPECT_THAT(keep("", 1), HasSubstr("its element's snapshot is gone"));
   fake.call("type", R"({"text":"a","app":"pid 812","observe":false})");
   EXPECT_THAT(keep("", 1), HasSubstr("its application is not an installed one"));
+  fake.observer.focus = PlimCore::AXFocus{"Files", "org.editor", {}, element(2, "AXGroup", "")};
+  fake.call("key", R"({"key":"forwarddelete","app":"org.editor","observe":false})");
+  EXPECT_THAT(keep("", 1), HasSubstr("nothing tells what it deletes"));
   EXPECT_EQ(fake.say("trails", R"({"name":"No"})"), "not_found: no trail No; trails without name lists them");
 }
 
