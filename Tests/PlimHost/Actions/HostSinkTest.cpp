@@ -620,8 +620,10 @@ TEST_F(HostSinkTest, TypesNothingUnderADialogThatCameUpBehind) {
   const auto isDialog = [&](const Desktop::Window& each) { return each.modal && each.pid == editor.pid(); };
   EXPECT_TRUE(eventually([&] { return std::ranges::any_of(windows->windows(true), isDialog); }));
   EXPECT_EQ(apps->front()->pid, front.pid());
-  EXPECT_THAT(failure([&] { sink.perform({Action::Type{"letter.txt\n"}}, editorID); }),
-              HasSubstr("is behind the dialog \"Save Changes\"; nothing was done"));
+  for (const Action& each : {Action{Action::Type{"letter.txt\n"}}, Action{Action::Menu{{"Edit", "Delete Line"}}}}) {
+    EXPECT_THAT(failure([&] { sink.perform(each, editorID); }),
+                HasSubstr("is behind the dialog \"Save Changes\"; nothing was done"));
+  }
   EXPECT_EQ(accessibility->readContents(reader.element(text).value()).value, "draft");
 }
 

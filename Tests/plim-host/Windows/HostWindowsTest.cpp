@@ -19,6 +19,7 @@
 #include "PlimHost/Windows/ScreenOwner.h"
 #include "plim-host/OwnWindows/BrowserWindows.h"
 #include "plim-host/OwnWindows/GuideWindows.h"
+#include "plim-host/OwnWindows/SettingsWindow.h"
 
 namespace plim_host {
 namespace {
@@ -334,6 +335,30 @@ TEST_F(HostWindowsTest, ShowReviewAlertsUntilTheyAreClosed) {
     keepAgain(own->vaultWindows());
     workTab(own->browserWindows(PlimWords::Lang::en));
     setUp(own->guideWindows());
+    own->end();
+  });
+  own->run();
+}
+
+/// All can be reached on a small screen with large letters.
+TEST_F(HostWindowsTest, FitTheScreen) {
+  setenv("QT_SCALE_FACTOR", "2", 1);
+  const std::unique_ptr<HostWindows> own = HostWindows::open();
+  unsetenv("QT_SCALE_FACTOR");
+  Base::Task person("person", [&] {
+    const Desktop::Rectangle screen = windows->displays().front().visible;
+    const auto expectFits = [&](const std::string& title) {
+      const Desktop::Window window = front(title);
+      EXPECT_EQ(screen.common(window.frame), window.frame) << title;
+      keys({"Escape"});
+      EXPECT_TRUE(goes(window));
+    };
+    own->settingsWindow().show(std::make_shared<SettingsShown>(), {.wanted = [] {}}, {});
+    expectFits("plim 설정");
+    own->vaultWindows().browse(VaultBrowser::of({}, {}, policy), [] {});
+    expectFits("plim 금고");
+    own->vaultWindows().show({.window = "Words", .next = "Next"}, [](const auto&) {});
+    expectFits("Words");
     own->end();
   });
   own->run();
