@@ -38,10 +38,10 @@ class AgentBrowser {
   /// Gives files to the page; without an element to the field that it waits with.
   virtual void attach(const std::vector<std::string>& paths, const std::optional<std::string>& element,
                       const Place& tab) = 0;
-  /// The tab whose page waits for a file; missing when none does, or several do.
+  /// The tab whose page waits for a file, of several the one that the running call's agent used last.
   virtual Place waitingForFile() { return {}; }
-  /// Throws what `attach` without an element would, when the page does not wait for a file.
-  virtual void checkWaitsForFile(const Place& /*tab*/) {}
+  /// Throws what `attach` would when the page takes no files there, or not so many.
+  virtual void checkTakesFiles(size_t /*count*/, const std::optional<std::string>& /*element*/, const Place& /*tab*/) {}
   /// What the running call's agent pastes from now on; nothing when there is no text.
   virtual void giveClipboard(std::optional<std::string> /*text*/) {}
   virtual void close(const std::string& tab) = 0;

@@ -7,6 +7,7 @@
 #include "Desktop/PlainWindow.h"
 #include "Desktop/Rerun.h"
 #include "Desktop/Windows/Scale.h"
+#include "Desktop/X11/Properties.h"
 
 using namespace Desktop;
 
@@ -57,6 +58,16 @@ TEST_F(WindowsTest, ListsFromFrontToBack) {
   // A program may lie about its process; the server does not.
   back.setNumbers("_NET_WM_PID", XCB_ATOM_CARDINAL, {1});
   EXPECT_EQ(windows->window(back.number())->pid, getpid());
+}
+
+TEST_F(WindowsTest, ListsAWindowWhoseOrderNobodyTells) {
+  PlainWindow plain({100, 100, 300, 200});
+  X11::Connection& x = plain.x();
+  const std::vector only = {plain.number()};
+  ASSERT_TRUE(eventually([&] { return X11::Property(x, x.root(), "_NET_CLIENT_LIST").numbers() == only; }));
+  xcb_delete_property(x, x.root(), x.atom("_NET_CLIENT_LIST_STACKING"));
+  x.synchronise();
+  EXPECT_EQ(numbers(true), only);
 }
 
 TEST_F(WindowsTest, ActsAndTellsWhetherTheWindowFollowed) {

@@ -20,15 +20,13 @@ TEST(MCPListener, MakesATokenOnceAndTakesThePersonsOwn) {
 
   Base::writeFile(made.file, "  my own\t\r\n\n");
   EXPECT_EQ(MCPListener::token("a-token").token, "my own");
-  Base::writeFile(made.file, " \n");
-  EXPECT_THAT([] { MCPListener::token("a-token"); },
-              testing::ThrowsMessage<std::runtime_error>("The file " + made.file.string() + " holds no token."));
 }
 
 /// A power cut can leave such a file, and no caller can send that.
 TEST(MCPListener, MakesANewTokenInPlaceOfADamagedOne) {
   const Base::Path file = PlimCore::PlimFolder::path() / "damaged-token";
-  for (const std::string& left : {std::string(64, '\0'), "0123456789abcdef" + std::string(48, '\0')}) {
+  for (const std::string& left : {std::string(64, '\0'), "0123456789abcdef" + std::string(48, '\0'), std::string(),
+                                  std::string(" \n"), std::string("t\xff")}) {
     Base::writeFile(file, left);
     const std::string made = MCPListener::token("damaged-token").token;
     EXPECT_THAT(made, testing::MatchesRegex("[0-9a-f]{64}"));

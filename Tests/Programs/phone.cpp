@@ -100,7 +100,7 @@ class Screen {
 float share(std::string_view text) { return static_cast<float>(Base::decimalNumber(text).value_or(0)); }
 
 void tap(Phone& phone, float x, float y) {
-  for (auto phase : {PointerEvent::Phase::move, PointerEvent::Phase::firstDown, PointerEvent::Phase::up}) {
+  for (auto phase : {PointerEvent::Phase::down, PointerEvent::Phase::up}) {
     phone.send(MessageKind::pointer, PointerEvent{phase, PointerEvent::Button::left, x, y}.encoded());
   }
 }

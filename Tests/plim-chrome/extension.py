@@ -267,6 +267,10 @@ class Browser:
         for kind in ("rawKeyDown", "keyUp"):
             self.call("Input.dispatchKeyEvent", type=kind, key=key, code=key, windowsVirtualKeyCode=code)
 
+    def type(self, letter):
+        for kind in ("keyDown", "keyUp"):
+            self.call("Input.dispatchKeyEvent", type=kind, key=letter, text=letter if kind == "keyDown" else "")
+
 
 VALUES = "JSON.stringify([...document.querySelectorAll('input')].map((each) => each.value))"
 MARKS = "document.querySelectorAll('div[popover=manual]').length"
@@ -352,6 +356,16 @@ def draw_anew(browser, folder, site):
     yield "and right after it was filled", browser.becomes(VALUES, text), text
     browser.open(f"{site}/redrawn")
     pick_slowly(browser, folder)
+    browser.js("pw.type = 'text'; pw.placeholder = 'Search'")
+    (folder / "slow").unlink()
+    until = time.monotonic() + PATIENCE
+    while not browser.js("pw.value") and time.monotonic() < until:  # it gets keys again once the owner has answered
+        time.sleep(1)
+        browser.type("k")
+    time.sleep(1)
+    yield "a field that is for something else by now", browser.js("pw.value"), "k"
+    browser.open(f"{site}/redrawn")
+    pick_slowly(browser, folder)
     before = asked(folder, "password")
     browser.js("dispatchEvent(new PageTransitionEvent('pageshow', {persisted: true}))")
     browser.click("#pw")
@@ -412,8 +426,7 @@ def type_early(browser, folder, site):
 
     def typed(letter):
         browser.js("heard = ''")
-        for kind in ("keyDown", "keyUp"):
-            browser.call("Input.dispatchKeyEvent", type=kind, key=letter, text=letter if kind == "keyDown" else "")
+        browser.type(letter)
         return browser.js("heard + pw.value")
     yield "the page gets nothing of what is typed for plim's window", typed("k"), ""
     browser.js("dispatchEvent(new KeyboardEvent('keydown', {key: 'Escape'}))")
@@ -453,8 +466,7 @@ def take_away(browser, folder, site):
     browser.call("Extensions.uninstall", id=ID)
     browser.session = front
     time.sleep(1)
-    for kind in ("keyDown", "keyUp"):
-        browser.call("Input.dispatchKeyEvent", type=kind, key="k", text="k" if kind == "keyDown" else "")
+    browser.type("k")
     yield "without the extension the other pages have their keys", browser.js("pw.value"), "k"
 
 
@@ -467,8 +479,7 @@ def type_at_once(browser, folder, site):
     browser.open(f"{site}/ears")
     browser.js("pw.focus()")
     for _ in range(15):
-        for kind in ("keyDown", "keyUp"):
-            browser.call("Input.dispatchKeyEvent", type=kind, key="k", text="k" if kind == "keyDown" else "")
+        browser.type("k")
         time.sleep(0.1)
     yield "a new page gets what is written on in it", "k" in browser.js("pw.value"), True
 

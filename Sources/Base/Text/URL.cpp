@@ -122,19 +122,37 @@ URL URL::resolved(const URL& page) const {
   return whole;
 }
 
-std::optional<std::string> asciiHost(std::string_view host) {
-  if (std::ranges::all_of(host, [](char c) { return static_cast<unsigned char>(c) < 0x80; })) return std::nullopt;
+namespace {
+
+const icu::IDNA& hostRules() {
   static const std::unique_ptr<const icu::IDNA> rules = [] {
     UErrorCode error = U_ZERO_ERROR;
     return std::unique_ptr<const icu::IDNA>(icu::IDNA::createUTS46Instance(UIDNA_NONTRANSITIONAL_TO_ASCII, error));
   }();
+  return *rules;
+}
+
+}  // namespace
+
+std::optional<std::string> asciiHost(std::string_view host) {
+  if (std::ranges::all_of(host, [](char c) { return static_cast<unsigned char>(c) < 0x80; })) return std::nullopt;
   std::string ascii;
   icu::StringByteSink sink(&ascii);
   icu::IDNAInfo info;
   UErrorCode error = U_ZERO_ERROR;
-  rules->nameToASCII_UTF8({host.data(), static_cast<int32_t>(host.size())}, sink, info, error);
+  hostRules().nameToASCII_UTF8({host.data(), static_cast<int32_t>(host.size())}, sink, info, error);
   if (U_FAILURE(error) || info.hasErrors()) return std::nullopt;
   return ascii;
+}
+
+std::string lettersOfHost(std::string_view host) {
+  if (host.find("xn--") == host.npos) return std::string(host);
+  std::string letters;
+  icu::StringByteSink sink(&letters);
+  icu::IDNAInfo info;
+  UErrorCode error = U_ZERO_ERROR;
+  hostRules().nameToUnicodeUTF8({host.data(), static_cast<int32_t>(host.size())}, sink, info, error);
+  return U_FAILURE(error) ? std::string(host) : letters;
 }
 
 std::vector<std::pair<std::string, std::string>> formFields(std::string_view text) {

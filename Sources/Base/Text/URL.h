@@ -32,6 +32,8 @@ struct URL {
 /// An internationalised host name as the network and browsers write it, "xn--…"; missing when it has no such form, as a
 /// name in ASCII.
 std::optional<std::string> asciiHost(std::string_view host);
+/// The same name in its own letters, for looking it up: others can look just like it.
+std::string lettersOfHost(std::string_view host);
 
 /// The fields of a query or a form body in their order, decoded ("+" is a space). A name without "=" has an empty
 /// value, as has one whose value does not decode; what has no name is left out.

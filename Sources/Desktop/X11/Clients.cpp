@@ -31,6 +31,8 @@ std::map<uint32_t, pid_t> processesByClient(Connection& connection, const std::v
 
 std::vector<xcb_window_t> managedWindows(Connection& connection) {
   std::vector<uint32_t> fromBack = Property(connection, connection.root(), "_NET_CLIENT_LIST_STACKING").numbers();
+  // xfwm4 tells the order only once there are two.
+  if (fromBack.empty()) fromBack = Property(connection, connection.root(), "_NET_CLIENT_LIST").numbers();
   return {fromBack.rbegin(), fromBack.rend()};
 }
 

@@ -190,6 +190,7 @@ void Hands::click(const Found& element, PlimCore::MouseButton button, int64_t co
     return;
   }
   if (left) waitUntilEnabled(element);
+  std::string kind = kindOf(element.object);
   const Point at = reach(element);
   const std::string_view name = Base::textOf(button);
   const Pointer::Kind once = button == PlimCore::MouseButton::right ? Pointer::Kind::rightClick : Pointer::Kind::click;
@@ -212,13 +213,13 @@ void Hands::click(const Found& element, PlimCore::MouseButton button, int64_t co
         "the page changed it while the button was down, and saw no whole press; look at what it made of that, then "
         "press again");
   }
-  remember(element);
+  remember(element, std::move(kind));
   tellOfLeft(element.tab);
 }
 
-void Hands::remember(const Found& element) {
+void Hands::remember(const Found& element, std::string kind) {
   Base::Monitor::Hold hold(monitor_);
-  clicked_[element.tab] = element.object;
+  clicked_[element.tab] = {element.object, std::move(kind)};
 }
 
 bool Hands::forget(const std::string& tab) {
@@ -314,6 +315,7 @@ void Hands::drag(const Found& from, const Found& to) {
 
 void Hands::setValue(const Found& element, const std::string& value) {
   checkPlace(element.object);
+  std::string kind = kindOf(element.object);
   const std::string given = inItsWay(value, reader_.run(element.object, Scripts::dates));
   const JSON answer = reader_.run(element.object, Scripts::setValue, {given, element.sign});
   if (answer.isTrue("gone")) throw ElementGone();
@@ -324,7 +326,7 @@ void Hands::setValue(const Found& element, const std::string& value) {
                          (more > 0 ? " and " + Base::text(more) + " more" : ""));
   }
   tabs_.with(element.tab, [](Tab& it) { it.typed = it.unsent = true; });
-  remember(element);
+  remember(element, std::move(kind));
   if (auto holds = answer.textAt("holds")) {
     checkKept(element, *holds, {.isTaken = answer.isTrue("taken"), .was = answer.textAt("was").value_or("")});
   }
@@ -430,7 +432,7 @@ void Hands::press(const std::string& session, const PageKey& key, int64_t modifi
 
 void Hands::type(const std::string& tab, const std::string& text) {
   tell(tab, Pointer::Kind::type, static_cast<int64_t>(Base::characters(text)));
-  checkClicked(tab, focused(tab));
+  fieldInUse(tab);
   insert(tab, text);
   tellOfLeft(tab);
   if (const std::optional<PageObject> field = reader_.focused(tab)) watchLeaving(tab, *field);
@@ -451,21 +453,35 @@ PageObject Hands::focused(const std::string& tab) {
   throw BrowserRefused("nothing in the page has the keyboard; click the field first");
 }
 
-void Hands::checkClicked(const std::string& tab, const PageObject& focused) {
-  std::optional<PageObject> clicked;
+std::string Hands::kindOf(const PageObject& element) {
+  try {
+    const JSON kind = reader_.run(element, Scripts::fieldKind);
+    return kind.string() ? *kind.string() : "no";
+  } catch (const CallRefused&) {
+    return "no";  // its page went on
+  }
+}
+
+PageObject Hands::fieldInUse(const std::string& tab) {
+  PageObject field = focused(tab);
+  std::optional<Clicked> clicked;
   {
     Base::Monitor::Hold hold(monitor_);
     if (auto found = clicked_.find(tab); found != clicked_.end()) clicked = found->second;
   }
-  if (!clicked || isOneSite(*clicked, focused)) return;
-  try {
-    if (reader_.run(*clicked, Scripts::isField) != JSON(true)) return;
-  } catch (const CallRefused&) {
-    return;  // its page went on
+  if (!clicked) return field;
+  const bool isThere = kindOf(clicked->element) != "no";
+  if (isThere && !isOneSite(clicked->element, field)) {
+    throw BrowserRefused(
+        "a frame of another site took the keyboard from the field that was clicked; nothing was typed. set_value puts "
+        "a text into the field that you name");
   }
-  throw BrowserRefused(
-      "a frame of another site took the keyboard from the field that was clicked; nothing was typed. set_value puts a "
-      "text into the field that you name");
+  if (!isThere && clicked->kind == "field" && kindOf(field) == "account") {
+    throw BrowserRefused(
+        "the field that was clicked is gone, and its page wants somebody to sign in; nothing was typed. Observe, and "
+        "click the field that you mean");
+  }
+  return field;
 }
 
 std::optional<Hands::Typed> Hands::typed(const std::string& tab) {
@@ -623,13 +639,29 @@ void Hands::key(const std::string& tab, const PlimCore::KeyCombo& combo) {
   tellOfLeft(tab);
 }
 
-void Hands::attach(const PageObject& field, const std::vector<std::string>& paths) {
-  checkPlace(field);
-  if (paths.size() > 1 && reader_.run(field, Scripts::takesOneFile) == JSON(true)) {
+void Hands::checkTakes(const PageObject& field, size_t files) {
+  const JSON takes = reader_.run(field, Scripts::takesFiles);
+  if (takes == JSON("none")) {
+    throw BrowserRefused(
+        "this is no file field, so nothing was attached. Click it: where its page then opens a file chooser, "
+        "attach_file without element gives that the file");
+  }
+  if (files > 1 && takes == JSON("one")) {
     throw BrowserRefused("the field takes one file; none was attached. Attach the one that belongs there");
   }
+}
+
+void Hands::attach(const std::string& tab, const PageObject& field, const std::vector<std::string>& paths) {
+  checkPlace(field);
+  checkTakes(field, paths.size());
   tabs_.call(field.session, "DOM.setFileInputFiles",
              {{"files", JSON::Array(paths.begin(), paths.end())}, {"objectId", field.id}});
+  try {
+    const JSON kind = reader_.run(field, Scripts::missedKind);
+    if (kind.string()) tabs_.note(tab, "the field asks for " + *kind.string() + ", so its page may not take this file");
+  } catch (const PlimCore::AgentError&) {
+    // Its page went on, or is held up; the step itself is done.
+  }
 }
 
 }  // namespace PlimBrowserEngine

@@ -44,7 +44,12 @@ class Hands {
   /// The person or a sign-in has moved the keyboard: it need not be in the field that an agent clicked.
   /// True when one had been clicked and no key pressed since.
   bool forget(const std::string& tab);
-  void attach(const PageObject& field, const std::vector<std::string>& paths);
+  /// What has the keyboard, for a text. Throws when that is not what its agent clicked: a frame of another site took
+  /// the keyboard, or the page has signed out and wants an account.
+  PageObject fieldInUse(const std::string& tab);
+  void attach(const std::string& tab, const PageObject& field, const std::vector<std::string>& paths);
+  /// Throws when it takes no files, or not so many.
+  void checkTakes(const PageObject& field, size_t files);
 
   /// An event of the browser: a drag that the page has begun.
   void event(const Connection::Event& event);
@@ -83,11 +88,11 @@ class Hands {
   struct Piece {
     bool isFirst, isLast;
   };
-  void remember(const Found& element);
+  /// As `Scripts::fieldKind` says; "no" for what is gone.
+  std::string kindOf(const PageObject& element);
+  void remember(const Found& element, std::string kind);
   /// As `Scripts::takes` says. Throws for what takes no text.
   std::string howItTakes(const PageObject& field);
-  /// Throws when a frame of another site has taken the keyboard from the field that was clicked.
-  void checkClicked(const std::string& tab, const PageObject& focused);
   /// Puts it into what has the keyboard: `field`, or what that has passed it on to, which is `field` then.
   void enter(const std::string& tab, PageObject& field, const std::string& text, Piece piece);
   /// False when the field has lost the keyboard: then nothing was put in.
@@ -116,7 +121,11 @@ class Hands {
   std::map<std::string, Base::JSON> drags_ GUARDED_BY(monitor_);                // what is dragged, by the session
   std::map<std::string, std::vector<PageObject>> filled_ GUARDED_BY(monitor_);  // by the tab, until they are left
   std::map<std::string, Typed> typed_ GUARDED_BY(monitor_);                     // by the tab
-  std::map<std::string, PageObject> clicked_ GUARDED_BY(monitor_);  // the same, as long as no key was pressed since
+  struct Clicked {
+    PageObject element;
+    std::string kind;  ///< when it was clicked
+  };
+  std::map<std::string, Clicked> clicked_ GUARDED_BY(monitor_);  // by the tab, as long as no key was pressed since
 };
 
 }  // namespace PlimBrowserEngine

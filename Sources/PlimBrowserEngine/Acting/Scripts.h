@@ -514,12 +514,23 @@ inline constexpr std::string_view isOpen = R"(async function() {)" PLIM_FIELD R"
 #undef PLIM_PUT
 #undef PLIM_FIELD
 
-/// Of a field for files, which drops all others.
-inline constexpr std::string_view takesOneFile = "function() { return !this.multiple && !this.webkitdirectory }";
+/// How many files it takes: "none", "one", where it drops all others, or "all".
+inline constexpr std::string_view takesFiles =
+    "function() { return this.type !== 'file' ? 'none' : this.multiple || this.webkitdirectory ? 'all' : 'one' }";
 
-/// Whether a text can be typed into it.
-inline constexpr std::string_view isField = R"(function() {
-  return this.isConnected && (this.isContentEditable || this.matches('input,textarea'));
+/// What it asks for, when it holds a file of another kind.
+inline constexpr std::string_view missedKind = R"(function() {
+  const kinds = this.accept.toLowerCase().split(',').map(kind => kind.trim()).filter(kind => kind);
+  const fits = file => kinds.some(kind => kind.startsWith('.') ? file.name.toLowerCase().endsWith(kind) :
+    kind.endsWith('/*') ? file.type.startsWith(kind.slice(0, -1)) : file.type === kind);
+  return kinds.length && !Array.from(this.files).every(fits) ? this.accept : null;
+})";
+
+/// Whether a text can be typed into it: "no" or "field", or "account" where that is to sign somebody in.
+inline constexpr std::string_view fieldKind = R"(function() {
+  if (!this.isConnected || !(this.isContentEditable || (this.nodeType === 1 && this.matches('input,textarea')))) return 'no';
+  const asks = this.type === 'password' || /username|password|webauthn/.test(this.autocomplete || '');
+  return asks || (this.form && this.form.querySelector('input[type=password]')) ? 'account' : 'field';
 })";
 
 /// Before a Return chooses from the list of a field: ends once the list shows what the field holds. Pages look for that

@@ -187,8 +187,9 @@ bool PageReader::waitForViewer(const std::string& tab) {
   for (const double until = clock.now() + patience; clock.now() < until && Base::pause(clock, step);) {
     if (tree(tab).elements.size() > few) break;
   }
-  tabs_.note(
-      tab, "this is a PDF: its words are in no outline. screenshot shows its pages, and its Download button saves it");
+  tabs_.note(tab,
+             "this is a PDF: its words are in no outline. screenshot shows its pages, and its Download button saves "
+             "it. What is filled into a form here is not saved: fill in the saved file");
   return true;
 }
 

@@ -33,13 +33,6 @@ std::string_view beginning(std::string_view text, size_t most) {
   return text.substr(0, end == text.npos ? 0 : end);
 }
 
-std::string collapsed(std::string_view text) {
-  std::string out;
-  appendFlowing(out, beginning(text, longestSaid));
-  if (out.ends_with(' ')) out.pop_back();
-  return out;
-}
-
 bool flowsInLine(std::string_view display) {
   return display == "inline" || display == "contents" || display.starts_with("ruby");
 }
@@ -552,7 +545,9 @@ class Builder {
     }
     if (role == "AXButton") {
       if (auto pressed = page.attribute(index, "aria-pressed")) return *pressed == "true" ? "1" : "0";
-      if (page.attribute(index, "type") == "file" && !field.empty()) return std::string(field);
+      if (page.attribute(index, "type") == "file" && !field.empty()) {
+        return std::string(field.substr(field.rfind('\\') + 1));  // pages get it with a folder that there is not
+      }
       return std::nullopt;
     }
     if (role == "AXHeading") return level(page, index);
@@ -755,6 +750,13 @@ class Builder {
 };
 
 }  // namespace
+
+std::string collapsed(std::string_view text) {
+  std::string out;
+  appendFlowing(out, beginning(text, longestSaid));
+  if (out.ends_with(' ')) out.pop_back();
+  return out;
+}
 
 Base::JSON::Array PageTree::styles() {
   return {"visibility",

@@ -60,6 +60,9 @@ struct SaidRole {
 };
 using SaidRoles = std::map<PageNode, SaidRole>;
 
+/// A title, or what a page calls an element, as an outline has it: in one line, and no longer than anybody reads.
+std::string collapsed(std::string_view text);
+
 /// A page as an outline reads it: only what a person can see of it, with closed shadow trees and all frames.
 struct PageTree {
   PlimCore::AXNode root;

@@ -11,10 +11,11 @@
 
 namespace PlimBrowserEngine {
 
-/// Why a tab is the person's turn. Both can be empty.
+/// Why a tab is the person's turn.
 struct TurnAsked {
-  std::string who;   ///< the agent, by its name
-  std::string said;  ///< its own words
+  std::string who;        ///< the agent, by its name; may be empty, as the next
+  std::string said;       ///< its own words
+  bool isWindow = false;  ///< the person opened it from the page that is their turn, and declining leads back there
   bool operator==(const TurnAsked&) const = default;
 };
 

@@ -65,8 +65,9 @@ LiveTurn::End LiveTurn::run(const Block& block, const std::string& tab, const st
   End end;
   // The person follows their tap into a window, as one that signs in, and comes back when it closes.
   for (std::vector<std::string> places = {tab}; !places.empty();) {
-    end = stretch(block, places.back(), also, until);
-    const bool inWindow = places.size() > 1, declined = end.choice && end.choice->kind == Kind::decline;
+    end = stretch(block, places, also, until);
+    const bool inWindow = places.size() > 1;
+    const bool declined = end.choice && (end.choice->kind == Kind::decline || end.choice->kind == Kind::back);
     const bool isGone = !end.choice && !end.unseen && !services_.tabs.isOpen(places.back());
     if (!end.window.empty()) {
       places.push_back(end.window);
@@ -87,14 +88,16 @@ LiveTurn::End LiveTurn::run(const Block& block, const std::string& tab, const st
   return end;
 }
 
-LiveTurn::End LiveTurn::stretch(const Block& whole, const std::string& tab, const std::vector<AskChoice>& also,
-                                double until) {
+LiveTurn::End LiveTurn::stretch(const Block& whole, const std::vector<std::string>& places,
+                                const std::vector<AskChoice>& also, double until) {
+  const std::string& tab = places.back();
   Tabs& tabs = services_.tabs;
   const std::set<std::string> frames = services_.captchas.frames(tab);
   Block block = whole;
   const bool begun = tabs.with(tab, [&](Tab& it) {
     it.turn.emplace();
     it.turn->window = it.window;
+    it.turn->isWindow = places.size() > 1;
     if (block.kind == BlockKind::captcha && !it.captcha.typed) it.turn->rounds.emplace(frames, it.loads);
     if (it.opener && !it.url.empty()) block.url = it.url;
     it.turn->held = it.withPerson.has_value();
@@ -139,9 +142,16 @@ void LiveTurn::closeWindow(const std::string& tab) {
   }
 }
 
+bool LiveTurn::isWindow(const std::string& tab) {
+  bool is = false;
+  services_.tabs.with(tab, [&](Tab& it) { is = it.turn && it.turn->isWindow; });
+  return is;
+}
+
 void LiveTurn::tell(const Block& block, const std::string& tab, const std::optional<Box>& focus) {
   const PlimCore::Actor* who = PlimCore::Actor::current.get();
-  services_.person.turn({tab, block.site(), block.word(), focus}, {who ? who->name() : "", block.detail});
+  services_.person.turn({tab, block.site(), block.word(), focus},
+                        {who ? who->name() : "", block.detail, isWindow(tab)});
 }
 
 std::optional<LiveTurn::Box> LiveTurn::focus(const Block& block, const std::string& tab) {
@@ -200,7 +210,7 @@ void LiveTurn::ask(const Block& block, const std::string& tab, const std::vector
   services_.tabs.with(tab, [&](Tab& it) { typed = block.kind == BlockKind::captcha && it.captcha.typed; });
   std::vector<AskChoice> choices = {{typed ? Kind::enter : Kind::done, {}}};
   choices.insert(choices.end(), also.begin(), also.end());
-  choices.push_back({Kind::decline, {}});
+  choices.push_back({isWindow(tab) ? Kind::back : Kind::decline, {}});
   const double wait = services_.policy.browserShowWait;
   while (!Base::currentStop().stop_requested()) {
     BrowserPerson::Typed answer;

@@ -58,10 +58,11 @@ class LiveTurn {
   using Box = PlimCore::BrowserHands::Box;
   class Place;
 
-  /// The part of the turn that is in one tab.
-  End stretch(const PlimCore::Block& whole, const std::string& tab, const std::vector<PlimCore::AskChoice>& also,
-              double until);
+  /// The part of the turn that is in the last of these tabs; each was opened from the one before.
+  End stretch(const PlimCore::Block& whole, const std::vector<std::string>& places,
+              const std::vector<PlimCore::AskChoice>& also, double until);
   void closeWindow(const std::string& tab);
+  bool isWindow(const std::string& tab);
   /// Until the turn ends or its time comes; the rounds of a captcha that keeps coming back.
   int64_t follow(const PlimCore::Block& block, const std::string& tab, double until);
   int64_t lookAtCaptcha(const PlimCore::Block& block, const std::string& tab);

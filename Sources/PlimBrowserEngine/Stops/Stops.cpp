@@ -26,9 +26,10 @@ constexpr double patience = 15;  // seconds for the person to say yes to what th
 
 constexpr int mostBeside = 5;  // of such questions for a page: one that starts downloads without end gets no more
 
+/// The page can do without what it asked for.
 bool goesOn(const Stop& stop) {
   const BlockKind kind = stop.event.block.kind;
-  return (kind == BlockKind::download || kind == BlockKind::popup) && stop.way.as<Way::AskPerson>();
+  return kind == BlockKind::download || kind == BlockKind::popup;
 }
 
 bool wentWithItsPage(const Stop& stop) {
@@ -282,7 +283,18 @@ void Stops::through(const Stop& stop, const std::string& tab) {
     log_("tab " + tab + ": a captcha on " + plainAddress(block.url) + " passed by itself");
     return void(tabs_.with(tab, [&](Tab& it) { it.drop(stop); }));
   }
-  handOver_.meet(stop, tab);
+  try {
+    handOver_.meet(stop, tab);
+  } catch (const BrowserBlocked& blocked) {
+    const bool isOpen =
+        blocked.end == BrowserBlocked::End{Plain::unanswered} || blocked.end == BrowserBlocked::End{Plain::nobody};
+    if (!isOpen || block.kind != BlockKind::dialog || block.detail != PlimCore::LeavingPage::question) throw;
+    // Who stays loses nothing, and can save what the page asks about.
+    tabs_.with(tab, [&](Tab& it) { it.drop(stop); });
+    answers_.refuse(stop, tab);
+    tabs_.note(tab, "the page asked before it was left, as something in it is not saved; it is still there");
+    throw;
+  }
 }
 
 std::optional<std::string> Stops::reported(const Block& reported, const std::string& tab) {

@@ -31,6 +31,7 @@ struct Turn {
   std::string by;                                 ///< the device on which the person last did something in the tab
   bool unseen = false;                            ///< it ends, as nobody knows of it
   bool held = false;                              ///< the tab waited for the person before
+  bool isWindow = false;                          ///< their tap opened it during their turn in another one
   std::string window;                             ///< that was the last one then
   std::optional<PlimCore::CaptchaRounds> rounds;  ///< of a captcha that takes taps
 };
@@ -65,14 +66,19 @@ struct Tab {
 
   /// What a script of its page asks a server for.
   struct Request {
-    std::string address;  ///< without its query
+    std::string address;  ///< without its query, and for what is read without numbers
     bool sends = false;   ///< it may change something there
     double until = 0;     ///< the answer is waited for so long, on the monotonic clock
   };
   bool inStep = false;                      ///< an agent's step is under way
   std::map<std::string, Request> requests;  ///< that began with the step and have no answer
-  std::set<std::string> slow;               ///< addresses whose answer was waited for in vain: once is enough
-  bool unanswered = false;                  ///< what the last step sent has no answer yet
+  struct Reads {
+    int times = 0;  ///< those at once count as one
+    double last = 0;
+  };
+  std::map<std::string, Reads> reads;  ///< what the page read since the step was done, by the address
+  std::set<std::string> slow;          ///< addresses whose answer was waited for in vain: once is enough
+  bool unanswered = false;             ///< what the last step sent has no answer yet
 
   std::string loader;                 ///< of the document that it shows: see `Tabs::Frame`
   std::set<std::string> formAnswers;  ///< those that came for a sent form

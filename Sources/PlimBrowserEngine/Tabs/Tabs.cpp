@@ -31,6 +31,8 @@ constexpr double sendWait = 6;     // for the answer to what they send there
 constexpr double restWait = 0.5;   // for the rest of an answer that has begun
 constexpr double serverWait = 8;   // for all of these together
 constexpr size_t lostKept = 1000;  // tabs whose end is remembered
+constexpr int mostReads = 2;       // of one address that a step brings about: a page that reads on does so by itself
+constexpr double atOnce = 0.1;     // seconds between reads that count as one
 
 /// Resolves when the page has not changed for a moment, with whether its window is closing.
 constexpr std::string_view quiet = R"((() => new Promise(resolve => {
@@ -42,10 +44,25 @@ constexpr std::string_view quiet = R"((() => new Promise(resolve => {
   setTimeout(() => { watch.disconnect(); clearTimeout(most); }, 450);
 }))())";
 
+constexpr std::string_view authenticates = "net::ERR_INVALID_AUTH_CREDENTIALS";
+const std::string wantsName =
+    "the page asks the browser for a name and a password before it shows anything, and plim.browser has none to "
+    "give; open_url without bundle_id opens it in the person's own browser, where they can sign in";
+
 /// To hear of what is asked of servers; what they answer is not kept.
 const JSON::Object hearsOnly = {{"maxTotalBufferSize", 0}, {"maxResourceBufferSize", 0}};
 
 bool isMainFrame(const JSON& params, const Tab& tab) { return params.textAt("frameId") == tab.target; }
+
+/// An address without its query and, as many pages count what they read, without the parts that hold a number.
+std::string withoutNumbers(std::string_view address) {
+  std::string plain;
+  for (const std::string_view part : Base::split(address.substr(0, address.find('?')), '/')) {
+    const bool counts = part.find_first_of("0123456789") != part.npos;
+    plain.append(counts ? "0" : part).append("/");
+  }
+  return plain;
+}
 
 /// What the agent hears of a page that goes elsewhere by itself, or wants to leave the browser.
 std::string noteOf(const JSON& navigation) {
@@ -441,10 +458,9 @@ void Tabs::open(const std::string& address, const std::string& tab) {
       call(before.session, "Page.navigate", {{"url", address}}, arriveWait + policy_.browserCallTimeout);
   // What becomes a download ends so too.
   const std::string error = answer.textAt("errorText").value_or("");
-  if (error == "net::ERR_INVALID_AUTH_CREDENTIALS") {
-    throw PlimCore::AgentError(
-        "the page asks the browser for a name and a password before it shows anything, and plim.browser has none to "
-        "give; open_url without bundle_id opens it in the person's own browser, where they can sign in");
+  if (error == authenticates) {
+    with(tab, [](Tab& it) { std::erase(it.notes, wantsName); });
+    throw PlimCore::AgentError(wantsName);
   }
   if (error == "net::ERR_ABORTED" && !answer.isTrue("isDownload")) {
     // The page that is there has asked whether it may be left, or the new one went elsewhere at once.
@@ -515,7 +531,10 @@ bool Tabs::waitForServers(const std::string& tab, double most) {
     const auto found = tabs_.find(tab);
     double last = 0;
     if (found == tabs_.end() || !found->second.stops.empty() || found->second.arriving) return last;
-    for (const auto& [id, each] : found->second.requests) last = std::max(last, each.until);
+    for (const auto& [id, each] : found->second.requests) {
+      const auto reads = found->second.reads.find(each.address);
+      if (reads == found->second.reads.end() || reads->second.times <= mostReads) last = std::max(last, each.until);
+    }
     return std::min(last, most);
   };
   bool waited = false;
@@ -529,6 +548,7 @@ bool Tabs::waitForServers(const std::string& tab, double most) {
 void Tabs::settle(const std::string& tab) {
   // What a server says to a step is a part of what the step did. One answer often leads to the next question.
   const double most = Base::monotonicClock().now() + serverWait;
+  with(tab, [](Tab& it) { it.reads.clear(); });
   do waitForPage(tab, rest(tab));
   while (waitForServers(tab, most));
   Base::Monitor::Hold hold(monitor_);
@@ -537,8 +557,10 @@ void Tabs::settle(const std::string& tab) {
   if (found == tabs_.end() || !found->second.stops.empty()) return;
   Tab& it = found->second;
   it.inStep = false;
+  it.reads.clear();
+  const double now = Base::monotonicClock().now();
   for (const auto& [id, each] : std::exchange(it.requests, {})) {
-    it.slow.insert(each.address);
+    if (each.until <= now || now >= most) it.slow.insert(each.address);
     it.unanswered = it.unanswered || each.sends;
   }
 }
@@ -595,11 +617,19 @@ void Tabs::heardOfServer(const Connection::Event& event) {
       if (!sends) found->second.formAnswers.erase(loader);
     }
     if (!found->second.inStep || (kind != "XHR" && kind != "Fetch")) return;
-    std::string address = request->textAt("url").value_or("");
-    address.resize(std::min(address.find('?'), address.size()));
+    const std::string url = request->textAt("url").value_or("");
+    std::string address = sends ? url.substr(0, url.find('?')) : withoutNumbers(url);
+    if (!sends) {
+      Tab::Reads& reads = found->second.reads[address];
+      if (now - reads.last > atOnce) reads = {reads.times + 1, now};
+    }
     const double wait = found->second.slow.contains(address) ? 0 : sends ? sendWait : readWait;
     requests[id] = {std::move(address), sends, now + wait};
     return;  // nobody waits for a beginning
+  }
+  if (params.textAt("type") == "Document" && params.textAt("errorText") == authenticates) {
+    std::vector<std::string>& notes = found->second.notes;
+    if (std::ranges::count(notes, wantsName) == 0) notes.push_back(wantsName);
   }
   const auto request = requests.find(id);
   if (request == requests.end()) return;
@@ -738,7 +768,7 @@ void Tabs::retitle(const JSON& info) {
   // Without a title the browser gives the address.
   const std::string title = info.textAt("title").value_or(""), address = info.textAt("url").value_or("");
   const bool isAddress = !title.empty() && title.find('/') != std::string::npos && address.ends_with(title);
-  found->second.title = isAddress || title == "about:blank" ? "" : title;
+  found->second.title = isAddress || title == "about:blank" ? "" : collapsed(title);
 }
 
 bool Tabs::printed(const std::string& tab) {

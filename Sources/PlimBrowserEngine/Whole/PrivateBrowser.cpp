@@ -11,6 +11,7 @@
 #include "PlimBrowserEngine/Acting/Scripts.h"
 #include "PlimBrowserEngine/Looking/MessagesScript.h"
 #include "PlimBrowserEngine/Looking/SignInForms.h"
+#include "PlimCore/Browser/FieldText.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Files/FileShare.h"
 #include "PlimCore/Outline/ElementID.h"
@@ -326,11 +327,7 @@ void PrivateBrowser::setValue(const std::string& element, const std::string& val
   beginStep(tabs_.pick(isFocused ? tab : Place(reader_.tabOf(element))), value);
   if (isFocused) {
     const std::string its = tabs_.pick(tab);
-    return act(its, [&] {
-      std::optional<PageObject> field = reader_.focused(its);
-      if (!field) throw PlimCore::BrowserRefused("nothing in the page has the keyboard; click the field first");
-      hands_.setValue({its, std::move(*field), {}}, value);
-    });
+    return act(its, [&] { hands_.setValue({its, hands_.fieldInUse(its), {}}, value); });
   }
   onElement(element, [&](const auto& it) { hands_.setValue(it, value); });
 }
@@ -391,10 +388,10 @@ void PrivateBrowser::open(const std::string& address, const Place& tab) {
 void PrivateBrowser::attach(const std::vector<std::string>& paths, const std::optional<std::string>& element,
                             const Place& tab) {
   if (element) {
-    return onElement(*element, [&](const auto& it) { hands_.attach(it.object, paths); });
+    return onElement(*element, [&](const auto& it) { hands_.attach(it.tab, it.object, paths); });
   }
   const auto [its, field] = fieldWaiting(tab);
-  act(its, [&] { hands_.attach(field, paths); });
+  act(its, [&] { hands_.attach(its, field, paths); });
   tabs_.with(its, [](Tab& it) { it.chooser.reset(); });
 }
 
@@ -409,7 +406,13 @@ std::pair<std::string, PageObject> PrivateBrowser::fieldWaiting(const Place& tab
   return {std::move(its), std::move(*field)};
 }
 
-void PrivateBrowser::checkWaitsForFile(const Place& tab) { fieldWaiting(tab); }
+void PrivateBrowser::checkTakesFiles(size_t count, const std::optional<std::string>& element, const Place& tab) {
+  try {
+    hands_.checkTakes(element ? reader_.find(*element).object : fieldWaiting(tab).second, count);
+  } catch (const TabStopped&) {
+    // The step itself meets that.
+  }
+}
 
 bool PrivateBrowser::holdsHidden(const std::string& tab) {
   const std::optional<PageObject> field = reader_.focused(tab);
@@ -418,12 +421,19 @@ bool PrivateBrowser::holdsHidden(const std::string& tab) {
 }
 
 PrivateBrowser::Place PrivateBrowser::waitingForFile() {
-  std::vector<std::string> waiting;
+  const PlimCore::Actor* by = PlimCore::Actor::current.get();
+  const std::string agent = by ? by->identity().value_or("") : "";
+  Place last;
+  std::pair<bool, int64_t> best;
   tabs_.find([&](const Tab& it) {
-    if (it.chooser) waiting.push_back(it.id);
+    const std::pair rank(it.owner == agent, it.used);
+    if (it.chooser && (!last || rank > best)) {
+      last = it.id;
+      best = rank;
+    }
     return false;
   });
-  return waiting.size() == 1 ? Place(waiting.front()) : std::nullopt;
+  return last;
 }
 
 void PrivateBrowser::close(const std::string& tab) {
@@ -656,7 +666,8 @@ std::optional<AXNode> PrivateBrowser::described(const std::string& tab, const Pa
   std::optional<AXNode> node = reader_.describe(tab, object);
   if (!node || node->role == "AXSecureTextField") return node;
   const JSON text = reader_.run(object, "function() { return this.isContentEditable ? this.innerText : null }");
-  if (text.string()) node->value = *text.string();
+  // An editor that is empty still has a line.
+  if (text.string()) node->value = PlimCore::FieldText::plain(*text.string()).empty() ? "" : *text.string();
   return node;
 }
 

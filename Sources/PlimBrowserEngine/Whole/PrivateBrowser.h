@@ -46,7 +46,7 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   void attach(const std::vector<std::string>& paths, const std::optional<std::string>& element,
               const Place& tab) override;
   Place waitingForFile() override;
-  void checkWaitsForFile(const Place& tab) override;
+  void checkTakesFiles(size_t count, const std::optional<std::string>& element, const Place& tab) override;
   void giveClipboard(std::optional<std::string> text) override { clipboard_.give(std::move(text)); }
   void close(const std::string& tab) override;
   bool focusLonePassword(const Place& tab) override;

@@ -25,7 +25,8 @@ struct AskChoice {
     ownChrome,  ///< in their own browser
     decline,
     done,
-    enter
+    enter,
+    back  ///< from a window that the person opened to the page before
   };
 
   Kind kind = Kind::answer;

@@ -53,7 +53,8 @@ JSON parsed(std::string_view body) {
 }
 
 std::string_view wordOf(AskChoice::Kind kind) {
-  constexpr std::array<std::string_view, 7> words = {"answer", "live", "show", "ownChrome", "decline", "done", "enter"};
+  constexpr std::array<std::string_view, 8> words = {"answer",  "live", "show",  "ownChrome",
+                                                     "decline", "done", "enter", "back"};
   return words[static_cast<size_t>(kind)];
 }
 

@@ -20,7 +20,8 @@ constexpr auto is(Kind kind) {
 }
 
 bool refuses(const AskChoice& choice) {
-  return choice.kind == Kind::decline || choice.answer == PageAnswer::dismiss || choice.answer == PageAnswer::deny;
+  return choice.kind == Kind::decline || choice.kind == Kind::back || choice.answer == PageAnswer::dismiss ||
+         choice.answer == PageAnswer::deny;
 }
 
 Way asking(std::vector<AskChoice> choices) { return {Way::AskPerson{std::move(choices)}}; }
@@ -71,6 +72,8 @@ Phrase title(const AskChoice& choice) {
       return phrase("다 했어요");
     case Kind::enter:
       return phrase("입력하기");
+    case Kind::back:
+      return phrase("앞 페이지로 돌아가기");
     case Kind::answer:
       break;
   }

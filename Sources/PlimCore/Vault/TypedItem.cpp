@@ -47,6 +47,13 @@ void carryOver(const VaultItem& kept, VaultItem& item) {
   item.hasPassword = kept.hasPassword;
 }
 
+/// Whether all that was typed is kept so already, as when a device sends it again because it missed the answer.
+bool holds(SecretStore& store, const VaultItem& kept, const VaultItem& item, const TypedItem& typed) {
+  if (kept.kind != item.kind || kept.places != item.places) return false;
+  const VaultValue value = VaultValue::of(store.value(kept.name).value_or(""));
+  return value.main == typed.secret && value.oneTime.value_or("") == seedOf(typed);
+}
+
 }  // namespace
 
 PlimWords::Phrase TypedItem::Refusal::phrase() const {
@@ -156,7 +163,9 @@ std::optional<Refusal> keep(SecretStore& store, const TypedItem& typed, const Co
     const VaultItem* kept = found ? &found->item : nullptr;
     if (kept) carryOver(*kept, item);
 
-    if (typed.mode == TypedItem::Mode::add && kept) return Refusal{Refusal::Kind::taken, typed.name};
+    if (typed.mode == TypedItem::Mode::add && kept) {
+      return holds(store, *kept, item, typed) ? std::nullopt : std::optional(Refusal{Refusal::Kind::taken, typed.name});
+    }
     if (typed.mode == TypedItem::Mode::edit) {
       if (auto refusal = typed.edits(kept ? &kept->kind : nullptr)) return refusal;
       if (item.kind.isNote()) {

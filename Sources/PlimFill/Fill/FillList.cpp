@@ -113,7 +113,7 @@ std::vector<FillEntry> FillList::matching(std::string_view query) const {
   for (const std::vector<FillEntry>* list : {&passkeys, &fit, &rest}) {
     std::ranges::copy_if(*list, std::back_inserter(found), [&](const FillEntry& each) {
       return sought.empty() || holds(each.name) || holds(each.account) || holds(each.collection.value_or("")) ||
-             std::ranges::any_of(each.places, holds);
+             std::ranges::any_of(each.places, [&](const auto& place) { return VaultShelf::isFound(place, sought); });
     });
   }
   return found;

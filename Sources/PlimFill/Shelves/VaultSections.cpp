@@ -4,6 +4,7 @@
 #include <set>
 
 #include "Base/Text/Text.h"
+#include "Base/Text/URL.h"
 #include "PlimCore/Settings/FillPolicy.h"
 #include "PlimCore/Vault/VaultShelf.h"
 
@@ -138,11 +139,15 @@ std::vector<KeptSecret> matching(const std::vector<KeptSecret>& items, std::stri
   std::vector<KeptSecret> found;
   for (const KeptSecret& each : items) {
     if (holds(each.name()) || std::ranges::any_of(each.item.collections, holds) ||
-        std::ranges::any_of(places(each.item), holds)) {
+        std::ranges::any_of(places(each.item), [&](const auto& place) { return isFound(place, sought); })) {
       found.push_back(each);
     }
   }
   return found;
+}
+
+bool isFound(const std::string& place, std::string_view sought) {
+  return Base::containsLoosely(place, sought) || Base::containsLoosely(Base::lettersOfHost(place), sought);
 }
 
 std::vector<std::string> places(const PlimCore::VaultItem& item) {

@@ -45,6 +45,8 @@ std::map<std::string, std::vector<PlimCore::VaultFinding>> findings(const std::v
                                                                     const LoginMerge::Groups& twins);
 /// The items that a search finds by name, collection or place; a blank one finds all.
 std::vector<PlimCore::KeptSecret> matching(const std::vector<PlimCore::KeptSecret>& items, std::string_view query);
+/// Whether a search finds such a place: a site kept as "xn--…" by its own letters, too.
+bool isFound(const std::string& place, std::string_view sought);
 /// Where an item is used, each as one word.
 std::vector<std::string> places(const PlimCore::VaultItem& item);
 /// The rows of one section: at least `least` names that begin alike go together, but never all of them.

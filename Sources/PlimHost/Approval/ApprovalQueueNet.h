@@ -38,7 +38,8 @@ class ApprovalQueueNet : public PlimMCP::ApprovalQueue {
   std::optional<PlimMCP::QueuedPost> postNetwork(const ApprovalQueueSettings& settings,
                                                  const PlimMCP::ApprovalWire::Letter& letter,
                                                  const std::string& requestID);
-  PlimMCP::QueuedPost earlierYes(const ApprovalQueueSettings& settings, const PlimMCP::QueuedTicket& ticket);
+  std::optional<PlimMCP::QueuedPost> earlierAsk(const ApprovalQueueSettings& settings,
+                                                const std::optional<PlimMCP::QueuedTicket>& ticket, bool mayCount);
   PlimMCP::QueuedVerdict verdict(const ApprovalQueueSettings& settings, const Network& ask,
                                  const std::optional<std::string>& requestID);
   void observeEnd(const std::optional<std::string>& requestID, const QueueLine::Reply& reply) const;

@@ -80,11 +80,21 @@ std::optional<QueueLine::Reply> QueueLine::send(const ApprovalQueueSettings& set
   if (request.body) call.headers.emplace_back("content-type", "application/json");
   try {
     System::HTTPS::Response response = services_.web.send(call);
+    Base::Monitor::Hold hold(monitor_);
+    unanswered_.erase(request.name);
     return Reply{response.status, std::move(response.body)};
   } catch (const System::HTTPS::Error& error) {
-    log(std::string(segments.back()) + " got no reply: " + error.what());
+    unanswered(request.name, std::string(segments.back()) + " got no reply: " + error.what());
     return std::nullopt;
   }
+}
+
+void QueueLine::unanswered(const std::string& name, const std::string& line) const {
+  {
+    Base::Monitor::Hold hold(monitor_);
+    if (!unanswered_.insert(name).second) return;
+  }
+  log(line);
 }
 
 void QueueLine::pause() const { Base::pause(services_.clock, services_.policy.agentQueueSendWait); }

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <optional>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -64,6 +65,8 @@ class QueueLine {
   /// The pause before the next try.
   void pause() const;
 
+  /// Logs why a request got no reply: once until it gets one, as a seat is asked several times a second.
+  void unanswered(const std::string& name, const std::string& line) const;
   void log(const std::string& line) const { services_.log("queue: " + line); }
   const Services& services() const { return services_; }
 
@@ -77,6 +80,7 @@ class QueueLine {
   const Services services_;
   mutable Base::Monitor monitor_;
   std::vector<Halt> halted_ GUARDED_BY(monitor_);
+  mutable std::set<std::string> unanswered_ GUARDED_BY(monitor_);  ///< requests, by name
 };
 
 }  // namespace plim_host

@@ -18,12 +18,12 @@ std::optional<Reply> SeatRoute::send(const ApprovalQueueSettings& settings, cons
                                      const std::string& method, const std::string& path,
                                      std::optional<std::string> body) const {
   if (door.isGone()) {
-    line_.log(path + " not sent: " + door.process());
+    line_.unanswered(path, path + " not sent: " + door.process());
     return std::nullopt;
   }
   const auto isTrusted = [&] {
     if (door.isTrusted(line_.services().isAgents)) return true;
-    line_.log(path + ": nobody listens at the seat's door, or a program that an agent started");
+    line_.unanswered(path, path + ": nobody listens at the seat's door, or a program that an agent started");
     return false;
   };
   if (!isTrusted()) return std::nullopt;
@@ -68,8 +68,9 @@ std::optional<QueuedPost> SeatRoute::post(const ApprovalQueueSettings& settings,
 /// The seat may have answered with a yes that the person gave before. An ask that is only open is none.
 QueuedPost SeatRoute::earlierYes(const ApprovalQueueSettings& settings, const QueueSeat::Door& door,
                                  const QueuedTicket& ticket, const std::string& requestID) {
-  std::optional<Reply> reply = send(settings, door, "GET", "asks/" + std::get<Seat>(ticket.place).id);
-  if (!reply) return QueuedPost::asked(ticket);
+  const std::string& id = std::get<Seat>(ticket.place).id;
+  std::optional<Reply> reply = send(settings, door, "GET", "asks/" + id);
+  if (!reply || Wire::isAboutAnother(*reply, "id", id)) return QueuedPost::asked(ticket);
   observeEnd(requestID, *reply);
   Wire::SeatRead read = Wire::seatRead(*reply);
   return read.reused && read.verdict == QueuedVerdict::yes ? QueuedPost::reused() : QueuedPost::asked(ticket);
@@ -92,7 +93,7 @@ QueuedVerdict SeatRoute::verdict(const ApprovalQueueSettings& settings, const Se
   QueueSeat::Door door = QueueSeat::look(line_.services().seatFiles);
   if (door.state != QueueSeat::Door::State::open) return QueuedVerdict::waiting;
   std::optional<Reply> reply = send(settings, door, "GET", "asks/" + ask.id);
-  if (!reply) return QueuedVerdict::waiting;
+  if (!reply || Wire::isAboutAnother(*reply, "id", ask.id)) return QueuedVerdict::waiting;
   observeEnd(requestID, *reply);
   if (line_.refusesAll(settings, *reply, false)) return QueuedVerdict::over;
   Wire::SeatRead read = Wire::seatRead(*reply);

@@ -4,10 +4,13 @@
 #include <cmath>
 #include <span>
 
+#include "Base/Text/Text.h"
 #include "Desktop/Picture.h"
 #include "Desktop/TextReader/TextReader.h"
 #include "PlimCore/Outline/ShotVeil.h"
+#include "PlimCore/Secrets/PasswordValues.h"
 #include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Secrets/SecretWords.h"
 #include "PlimCore/Shared/Errors.h"
 
 namespace plim_host::ShotReader {
@@ -149,6 +152,42 @@ void eachWrapped(Lines lines, const PlaceOf& placeOf, Work work) {
   }
 }
 
+/// Where the line's label ends, when it is one for a secret, as "Password:"; 0 for others.
+size_t endOfSecretLabel(const Desktop::TextLine& line) {
+  constexpr size_t longest = 40;
+  const size_t end = line.text.find(':') + 1;
+  return end <= longest && PlimCore::SecretWords::nameSecret(Base::lower(line.text.substr(0, end))) ? end : 0;
+}
+
+/// The line in the field to the right of a label, or null.
+const Desktop::TextLine* fieldOf(Lines lines, const Desktop::TextLine& label) {
+  const double widest = 10 * label.box.height;  // a button behind an empty field is further away
+  const Desktop::TextLine* nearest = nullptr;
+  for (const Desktop::TextLine& each : lines) {
+    const double gap = each.box.x - label.box.right();
+    const double rise = std::abs(each.box.center().y - label.box.center().y);
+    if (gap < 0 || gap > widest || 2 * rise > label.box.height) continue;
+    if (!nearest || each.box.x < nearest->box.x) nearest = &each;
+  }
+  return nearest;
+}
+
+/// Calls `work` with what stands in fields for secrets, as part of a line. Some programs tell nothing of their fields,
+/// so that only the label in the picture shows what they are for.
+void eachSecretField(Lines lines, const std::function<void(const Desktop::TextLine&, Base::Range)>& work) {
+  using namespace PlimCore::PasswordValues;
+  for (const Desktop::TextLine& line : lines) {
+    const size_t end = endOfSecretLabel(line);
+    if (end == 0) continue;
+    const bool isAlone = Base::trimmed(line.text.substr(end)).empty();
+    const Desktop::TextLine* field = isAlone ? fieldOf(lines, line) : &line;
+    if (!field) continue;
+    const Base::Range part{isAlone ? 0 : end, field->text.size()};
+    const std::string_view value = Base::trimmed(part.of(field->text));
+    if (mayBePassword(value, Stands::asArgument) && (isAlone || Base::words(value).size() == 1)) work(*field, part);
+  }
+}
+
 }  // namespace
 
 std::vector<AXNode::Rect> secrets(Desktop::TextReader& reader, const Desktop::Picture& picture,
@@ -166,6 +205,7 @@ std::vector<AXNode::Rect> secrets(Desktop::TextReader& reader, const Desktop::Pi
       if (!isIcons(reader, picture, line, run)) cover(line, run);
     }
   }
+  eachSecretField(lines, cover);
   eachWrapped(lines, placeOf, [&](Lines wrapped) {
     std::string text;
     for (const Desktop::TextLine& line : wrapped) text += line.text;
@@ -184,7 +224,16 @@ std::vector<AXNode::Rect> secrets(Desktop::TextReader& reader, const Desktop::Pi
 
 std::vector<Desktop::TextLine> read(Desktop::TextReader& reader, const Desktop::Picture& picture,
                                     const std::vector<std::string>& languages) {
-  return linesOf(reader, picture, languages, "could not read the window's text (", ")");
+  std::vector<Desktop::TextLine> lines = linesOf(reader, picture, languages, "could not read the window's text (", ")");
+  std::vector<std::pair<size_t, size_t>> hidden;  // lines, and where their secrets begin
+  eachSecretField(lines, [&](const Desktop::TextLine& line, Base::Range part) {
+    hidden.emplace_back(&line - lines.data(), part.from);
+  });
+  for (const auto& [at, from] : hidden) {
+    lines[at].text.resize(from);
+    std::erase_if(lines[at].marks, [&](const Desktop::TextLine::Mark& mark) { return mark.from >= from; });
+  }
+  return lines;
 }
 
 std::vector<PlimCore::ReadText> find(const std::vector<Desktop::TextLine>& lines, const std::string& text, bool exact) {

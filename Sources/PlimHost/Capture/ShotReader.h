@@ -34,7 +34,7 @@ using PlaceOf = std::function<Shown(const Desktop::Rectangle&)>;
 std::vector<PlimCore::AXNode::Rect> secrets(Desktop::TextReader& reader, const Desktop::Picture& picture,
                                             const PlimCore::SecretFilter& filter, double pad, const PlaceOf& placeOf);
 
-/// All lines of a window's picture. Throws.
+/// All lines of a window's picture, without what stands in fields for secrets. Throws.
 std::vector<Desktop::TextLine> read(Desktop::TextReader& reader, const Desktop::Picture& picture,
                                     const std::vector<std::string>& languages);
 /// Those that hold the text, as a person reads them, with its place. One that is `exact` is the whole line, or stands

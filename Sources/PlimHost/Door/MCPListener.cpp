@@ -2,13 +2,12 @@
 
 #include <unistd.h>
 
-#include <stdexcept>
-
 #include "Base/Random.h"
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimWords/Phrase.h"
 #include "System/Net/SocketOwner.h"
 
 namespace plim_host {
@@ -25,17 +24,21 @@ MCPListener::Token newToken(const Base::Path& file) {
 
 MCPListener::Token MCPListener::token(const std::string& name) {
   Base::Path file = PlimCore::PlimFolder::path() / name;
-  std::optional<std::string> kept = Base::readFile(file);
+  std::optional<std::string> kept;
+  try {
+    kept = Base::readFile(file);
+  } catch (const Base::FileError& error) {
+    throw PlimWords::SpokenError(
+        PlimWords::phrase("%@ 지우거나 다른 곳으로 옮기면 plim가 새로 만들어요", PlimWords::whyOf(error)));
+  }
   if (!kept) return newToken(file);
-  if (kept->find('\0') != kept->npos) {
+  std::string token(Base::trimmed(*kept));
+  if (token.empty() || token.find('\0') != token.npos || !Base::isValidUTF8(token)) {
     logLine("mcp: " + file.string() +
             " was damaged, as by a power cut, and nobody could come in with what it held. Its token is a new one now: "
             "give it to your agents");
     return newToken(file);
   }
-  std::string token(Base::trimmed(*kept));
-  if (token.empty()) throw std::runtime_error("The file " + file.string() + " holds no token.");
-  if (!Base::isValidUTF8(token)) throw std::runtime_error("The file " + file.string() + " is no text.");
   return {token, file};
 }
 

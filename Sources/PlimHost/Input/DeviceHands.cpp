@@ -65,9 +65,14 @@ void DeviceHands::pointer(const PointerEvent& event) {
     if (!down && held_.erase(button) == 0) return;
     drags_ = false;
     if (down) {
+      const double now = clock_.now();
+      const bool begins = event.phase == PointerEvent::Phase::firstDown;
+      count = clicks_.down(at.x, at.y, now, begins);
+      // A finger never meets one point twice. Which of its quick taps belong together programs tell by themselves, as
+      // for a mouse, so that none has to wait.
+      if (!begins && lastPress_ && now - lastPress_->time < quick_) count = std::max<int64_t>(count, 2);
       held_.insert(button);
-      lastPress_ = {at, clock_.now()};
-      count = clicks_.down(at.x, at.y, clock_.now(), event.phase == PointerEvent::Phase::firstDown);
+      lastPress_ = {at, now};
     } else {
       count = clicks_.current().value_or(1);
     }

@@ -28,7 +28,7 @@ class DeviceHands {
 
   /// All live longer.
   DeviceHands(Desktop::Input& input, const PlimCore::Policy& policy, const PlimCore::TimeSource& clock)
-      : input_(input), clock_(clock), clicks_(policy) {}
+      : input_(input), clock_(clock), quick_(policy.multiClickInterval), clicks_(policy) {}
 
   /// What the device is shown, in points of the desktop: its places are shares of it.
   void setArea(const Desktop::Rectangle& area);
@@ -65,6 +65,7 @@ class DeviceHands {
 
   Desktop::Input& input_;
   const PlimCore::TimeSource& clock_;
+  const double quick_;  ///< seconds between taps that may belong together
   mutable Base::Monitor monitor_;
   std::set<Desktop::Button> held_ GUARDED_BY(monitor_);
   bool drags_ GUARDED_BY(monitor_) = false;  ///< the pointer moved since the press

@@ -85,7 +85,7 @@ void BrowserObserver::givePages(std::optional<std::string> clipboard) {
 void BrowserObserver::checkDoable(const PlimCore::Action& action, const App& app) {
   HostObserver::checkDoable(action, app);
   auto* attach = action.as<PlimCore::Action::AttachFile>();
-  if (attach && !attach->element) browsers_.own.checkWaitsForFile(PlimBrowser::tab(app));
+  if (attach) browsers_.own.checkTakesFiles(attach->paths.size(), attach->element, PlimBrowser::tab(app));
 }
 
 std::optional<std::string> BrowserObserver::tabWaitingForFile() {

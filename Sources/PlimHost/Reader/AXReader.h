@@ -111,6 +111,8 @@ class AXReader {
   Desktop::App owner(const Desktop::Element& element) const;
   /// The number of the window that it lies in.
   std::optional<uint32_t> windowOf(const Desktop::Element& element) const;
+  /// Throws when a dialog holds up the window of the element, which the message calls `id`.
+  void checkNotWaiting(const Desktop::App& app, const Desktop::Element& element, const std::string& id) const;
   /// Whether the action was done; false when the element does not take it, and nothing happened. `what` names the
   /// element in the messages of the exceptions: it is gone, or the action may have been done.
   bool perform(std::string_view action, const Desktop::Element& element, const std::string& what) const;
@@ -135,7 +137,6 @@ class AXReader {
   struct Subject;
 
   Seen seen(const std::string& id);
-  void checkNotWaiting(const Desktop::App& app, const Desktop::Element& element, const std::string& id) const;
   bool hidesValue(const Desktop::Properties& field, const PlimCore::TextPlace& at) const;
   void keep(std::string id, const Desktop::Tree& tree, const PlimCore::TextPlace& at);
   Subject subjectOf(const Scope& scope);

@@ -75,6 +75,13 @@ void press(AXReader& reader, const MenuItem& item, const MenuPath& path) {
   throw AXFailure::refused(nameOf(path), Desktop::Code::noAction);
 }
 
+/// That of an application in which to choose something. Throws when a dialog holds it up.
+Desktop::Element barFor(AXReader& reader, const std::optional<std::string>& id, const MenuPath& path) {
+  Desktop::Element bar = menuBar(reader, id);
+  reader.checkNotWaiting(reader.owner(bar), bar, nameOf(path));
+  return bar;
+}
+
 /// Those of a menu that is just opening.
 std::vector<MenuItem> itemsOfOpen(AXReader& reader, const std::optional<Desktop::Element>& menu) {
   std::vector<MenuItem> items;
@@ -137,7 +144,7 @@ std::vector<PlimCore::MenuEntry> menus(AXReader& reader, const std::optional<std
 
 void pressMenu(AXReader& reader, const MenuPath& path, const std::function<void()>& escape) {
   reader.requireTrust();
-  const Desktop::Element bar = menuBar(reader, std::nullopt);
+  const Desktop::Element bar = barFor(reader, std::nullopt, path);
   std::vector<MenuItem> top = itemsOf(reader, bar);
   if (!path.empty() && std::ranges::any_of(top, &MenuItem::wantsOpening)) {
     return openAndChoose(reader, path, std::move(top), escape);
@@ -150,7 +157,7 @@ void pressMenu(AXReader& reader, const MenuPath& path, const std::function<void(
 
 void pressMenuBehind(AXReader& reader, const MenuPath& path, const std::string& app) {
   reader.requireTrust();
-  press(reader, itemAt(reader, path, menuBar(reader, app)), path);
+  press(reader, itemAt(reader, path, barFor(reader, app, path)), path);
 }
 
 }  // namespace plim_host

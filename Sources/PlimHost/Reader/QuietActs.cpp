@@ -206,6 +206,7 @@ void behind(AXReader& reader, const Action& action, const std::string& id) {
   auto application = reader.application(app);
   auto focused = application ? reader.accessibility().focused(*application).value : std::nullopt;
   if (!focused) throw NotInFront(id, "nothing in it has the keyboard focus", 0);
+  reader.checkNotWaiting(app, *focused, "what has the keyboard in " + id);
   Behind element(reader, id, *focused);
   type ? element.type(type->text) : element.press(*quiet);
 }

@@ -81,6 +81,10 @@ Posted seatPost(const Reply& reply, const std::string& id, const std::string& se
   return {.post = QueuedPost::asked(QueuedTicket::seat(id, sent))};
 }
 
+bool isAboutAnother(const Reply& reply, std::string_view member, const std::string& own) {
+  return Members(reply.body).text(member).value_or(own) != own;
+}
+
 QueuedVerdict verdict(const Reply& reply) {
   Members members(reply.body);
   std::optional<std::string> word = members.text("verdict");

@@ -37,6 +37,9 @@ Posted post(const Reply& reply);
 /// `id` and `sent` are what was sent.
 Posted seatPost(const Reply& reply, const std::string& id, const std::string& sent);
 
+/// Whether the reply says by this member that it is about something else, as a service that mixes them up would.
+bool isAboutAnother(const Reply& reply, std::string_view member, const std::string& own);
+
 QueuedVerdict verdict(const Reply& reply);
 
 struct SeatRead {

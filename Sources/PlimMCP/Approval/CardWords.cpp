@@ -204,8 +204,11 @@ struct WordsOf {
     return {text, CardWords::secretNote()};
   }
 
-  Words plain(const Action::QuitApp& it) const {
-    return {phrase("%@ %@ 앱을 종료하려고 해요.%@", who, it.bundleID, why)};
+  Words plain(const Action::QuitApp& it) const { return quits(it.bundleID); }
+  /// Asked about only where it closes the last one of its application.
+  Words plain(const Action::Window& it) const {
+    const bool closes = std::holds_alternative<PlimCore::WindowCommand::Close>(it.command.value);
+    return closes && step.at ? quits(step.at->text()) : Words{named()};
   }
   Words plain(const Action::Key& it) const {
     std::vector<std::string> keys(it.combo.modifiers.begin(), it.combo.modifiers.end());
@@ -234,6 +237,7 @@ struct WordsOf {
     return {named()};
   }
 
+  Words quits(const std::string& app) const { return {phrase("%@ %@ 앱을 종료하려고 해요.%@", who, app, why)}; }
   Phrase named() const { return phrase("%@ %@을(를) 하려고 해요.%@", who, Base::textOf(step.action.name()), why); }
   /// Keys and menu items that end work: what they are, and in which application.
   Words input(const std::string& what) const {

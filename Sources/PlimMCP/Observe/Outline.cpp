@@ -330,7 +330,8 @@ ToolResult outline(CoreRunner& runner, const JSON::Object& arguments, const std:
   });
   if ((isMute || isPartly) && !answer.contains("note")) {
     answer["note"] = std::string(isMute ? "this app" : "a large part of this window") +
-                     " tells nothing of what it shows; screenshot shows it, and find reads a text there";
+                     " tells nothing of what it shows; screenshot shows it, and find reads a text there" +
+                     (isMute ? ". If it did before, it does again once it was quit and opened anew" : "");
   }
   if (!snapshot->otherWindows.empty()) {
     JSON::Array others;

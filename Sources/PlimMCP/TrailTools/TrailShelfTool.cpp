@@ -68,8 +68,19 @@ std::string said(const PlimTrails::TrailCheck& check) {
   return Base::joined(parts, " ") + " in " + check.app;
 }
 
+/// The trail of that name; missing when there is none.
+std::optional<Trail> keptAs(const std::string& name, const TrailDoor& door) {
+  try {
+    return door.shelf.trail(name);
+  } catch (const std::exception& error) {
+    throw ToolFailure("failed", fmt::format("trail {} could not be read: {}; do the work yourself and keep it again, "
+                                            "with replace: true",
+                                            name, error.what()));
+  }
+}
+
 ToolResult showOne(const CoreRunner& runner, const std::string& name) {
-  std::optional<Trail> trail = Trail::validName(name) ? doorOf(runner).shelf.trail(name) : std::nullopt;
+  const std::optional<Trail> trail = Trail::validName(name) ? keptAs(name, doorOf(runner)) : std::nullopt;
   if (!trail) throw ToolFailure("not_found", "no trail " + name + "; trails without name lists them");
   JSON::Object answer = {{"name", name},
                          {"about", trail->about},
@@ -161,7 +172,7 @@ ToolResult keepTrail(const CoreRunner& runner, const Call& call, const JSON& arg
   const Trail& trail = std::get<Trail>(kept);
   checkLasts(trail, runner);
   const PlimTrails::TrailShelf::Hold held = door.shelf.hold();
-  if (!keep.replaces && door.shelf.trail(trail.name)) {
+  if (!keep.replaces && keptAs(trail.name, door)) {
     throw ToolFailure("exists", "a trail " + trail.name + " is kept already; replace: true keeps this one instead");
   }
   door.shelf.put(trail);

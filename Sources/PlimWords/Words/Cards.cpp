@@ -266,6 +266,7 @@ static constexpr Row cardsRows[] = {
     {"탭 그대로 직접 하기", "Do it in the agent's tab"},
     {"내 Chrome에서 이어 하기", "Continue in my Chrome"},
     {"다 했어요", "Done"},
+    {"앞 페이지로 돌아가기", "Back to the page before"},
     {"입력하기", "Enter"},
     {"plim 브라우저가 %@에서 그림 글자 입력(캡차)에 막혔어요. 그림의 글자를 아래 칸에 써 주세요.",
      "The plim browser hit a typed captcha on %@. Write the letters in the picture below."},

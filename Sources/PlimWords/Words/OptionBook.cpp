@@ -284,6 +284,8 @@ static constexpr Row optionBookRows[] = {
     {"메뉴 막대 항목", "Menu bar item"},
     {"plim 다시 시작", "Restart plim"},
     {"설정 저장", "Saving settings"},
+    {"%@을 읽을 수 없어서 거기서 고른 것이 지금은 쓰이지 않아요. 고치거나 지워 주세요: %@",
+     "%@ cannot be read, so what you chose there does not count now. Mend it or delete it: %@"},
     {"홈 폴더가 있는 디스크에서 파일을 잠글 수 없어 바꾼 것이 저장되지 않아요. 홈 폴더를 이 컴퓨터의 디스크로 옮겨 주세요.",
      "The disk of your home folder cannot lock files, so changes are not saved. Move your home folder to a disk of this computer."},
     {"바뀐 것 없음", "Nothing changed"},

@@ -12,6 +12,7 @@ static constexpr Row panelRows[] = {
     {"다른 프로그램이 %@번 포트를 쓰고 있어서 에이전트가 들어오지 못해요. 비면 바로 열어요",
      "Another program uses port %@, so agents cannot come in there. plim opens it once it is free"},
     {"에이전트가 들어오지 못해요: %@", "Agents cannot come in there: %@"},
+    {"%@ 지우거나 다른 곳으로 옮기면 plim가 새로 만들어요", "%@ Remove it or move it away, and plim makes a new one"},
     {"%@대 연결됨", "%@ connected"},
     {"정지", "Paused"},
     {"데스크톱 전체", "Whole desktop"},

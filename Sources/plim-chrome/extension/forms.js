@@ -204,8 +204,9 @@ const PlimForms = (() => {
     /// The password's field that the person sees beside this one.
     passwordOf: (field) => [passwordAmong(partsBeside(field))].find((each) => each && isSeen(each)),
     accountOf: (password) => [accountAmong(partsBeside(password), password)].find((each) => each && isSeen(each)),
-    /// The field, or the one that the page has drawn in its place.
+    /// The field, or the one that the page has drawn in its place. It may be for something else by now.
     present(field, kind) {
+      if (kind === "password" && field.type !== "password") return null;
       if (field.isConnected) return isSeen(field) ? field : null;
       const all = partsIn(document).filter((each) => isTyped(each) && each.type === field.type && isSeen(each) &&
         kindOf(each) === kind);

@@ -127,7 +127,8 @@ Event browserTurned(TabTurn turn, PlimBrowserEngine::TurnAsked asked) {
               return;
             }
             if (!turn.tab) return shown.windows->endTurn();
-            shown.windows->turn(turn, {PlimCore::AgentWords::asker(asked.who, host.language), asked.said},
+            shown.windows->turn(turn,
+                                {PlimCore::AgentWords::asker(asked.who, host.language), asked.said, asked.isWindow},
                                 [browser = shown.browser](BrowserHand hand) {
                                   if (browser) browser->hand(std::move(hand), OwnScreen::who);
                                 });

@@ -190,6 +190,11 @@ void wakeForMissed(Host& host, const Client& gone) {
   }
 }
 
+bool isUp(const Host& host, int64_t card) {
+  return std::ranges::count(host.cards, card, &PlimCard::id) ||
+         std::ranges::count(host.desk.cards, card, &PromptCard::id);
+}
+
 void cardChosen(Host& host, const PromptChoice& choice, const std::string& who, const std::optional<std::string>& key) {
   const PersonCardID id = PersonCardID::of(choice.id);
   if (std::get_if<PersonCardID::Prompt>(&id.value)) return promptChosen(host, choice, who);

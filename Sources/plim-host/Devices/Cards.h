@@ -33,6 +33,8 @@ void sendCards(const Host& host, const Client& client);
 /// A device is gone that counted as connected for as long as it was merely silent. Cards from then wake it now.
 void wakeForMissed(Host& host, const Client& gone);
 
+/// Whether any device can still answer it.
+bool isUp(const Host& host, int64_t card);
 /// The person pressed a button; `who` is the device's name.
 void cardChosen(Host& host, const PlimProtocol::PromptChoice& choice, const std::string& who,
                 const std::optional<std::string>& key = {});

@@ -38,8 +38,12 @@ void request(const DeviceMessage& message) {
   auto& [host, link, client, kind, payload] = message;
   switch (kind) {
     case MessageKind::promptChoice:
-      return with<PlimProtocol::PromptChoice>(
-          message, [&](const auto& choice) { cardChosen(host, choice, client.name, client.key); });
+      return with<PlimProtocol::PromptChoice>(message, [&](const auto& choice) {
+        // It was answered while this device's line was broken, which has not heard of it.
+        if (!isUp(host, choice.id))
+          return client.send(MessageKind::promptGone, encode(PlimProtocol::PromptGone{choice.id}));
+        cardChosen(host, choice, client.name, client.key);
+      });
     case MessageKind::stopAgents:
       return with<PlimProtocol::AgentsStopped>(
           message, [&](const auto& asked) { stopAgents(host, asked.stopped, client.name); });

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Log/StandingTrouble.h"
 #include "PlimMCP/Door/ToolDoor.h"
@@ -16,37 +17,35 @@ namespace {
 
 using PlimWords::phrase;
 
+constexpr const char* tokenFile = "mcp-token";
+
 std::string addressOf(uint16_t port) { return "http://127.0.0.1:" + std::to_string(port) + "/mcp"; }
 
 }  // namespace
 
 AgentDoors::AgentDoors(AgentServices& agents) : agents_(agents) {
   const Launch& launch = agents.ground().launch;
-  try {
-    if (launch.mcpPort != 0) {
-      const std::string address = addressOf(launch.mcpPort);
-      token_ = MCPListener::token("mcp-token");
-      const std::shared_ptr<PlimMCP::ToolDoor> door = agents.localDoor(token_.token, address);
-      door->onStranger([said = "mcp: an agent was turned away, as nobody here knows its key. The token of this "
-                               "computer's agents is in " +
-                               token_.file.string()] { logStanding(said); });
-      add({.port = launch.mcpPort,
-           .door = door,
-           .callers = MCPListener::Callers::own,
-           .said = "mcp on " + address + ", bearer token in " + token_.file.string()});
-    }
-    if (launch.mcpRemotePort != 0) {
-      const std::string address = addressOf(launch.mcpRemotePort);
-      remote_ = agents.remoteDoor(address);
-      add({.port = launch.mcpRemotePort,
-           .door = remote_,
-           .callers = MCPListener::Callers::any,
-           .said = "mcp on " + address +
-                   ", REMOTE door: sign in from a connector (Claude, ChatGPT) and approve on a device; reachable from "
-                   "outside only through a tunnel you open (docs/mcp.md, Remote); plim-host tokens lists sign-ins"});
-    }
-  } catch (const std::exception& error) {
-    fail(std::string("mcp: ") + error.what());
+  if (launch.mcpPort != 0) {
+    const std::string address = addressOf(launch.mcpPort);
+    const std::string file = (PlimCore::PlimFolder::path() / tokenFile).string();
+    const std::shared_ptr<PlimMCP::ToolDoor> door = agents.localDoor(address);
+    door->onStranger([said = "mcp: an agent was turned away, as nobody here knows its key. The token of this "
+                             "computer's agents is in " +
+                             file] { logStanding(said); });
+    add({.port = launch.mcpPort,
+         .door = door,
+         .callers = MCPListener::Callers::own,
+         .said = "mcp on " + address + ", bearer token in " + file});
+  }
+  if (launch.mcpRemotePort != 0) {
+    const std::string address = addressOf(launch.mcpRemotePort);
+    remote_ = agents.remoteDoor(address);
+    add({.port = launch.mcpRemotePort,
+         .door = remote_,
+         .callers = MCPListener::Callers::any,
+         .said = "mcp on " + address +
+                 ", REMOTE door: sign in from a connector (Claude, ChatGPT) and approve on a device; reachable from "
+                 "outside only through a tunnel you open (docs/mcp.md, Remote); plim-host tokens lists sign-ins"});
   }
 }
 
@@ -57,6 +56,15 @@ void AgentDoors::add(Door door) {
 }
 
 void AgentDoors::open(Door& door) {
+  try {
+    if (door.door != remote_ && token_.token.empty()) takeToken(*door.door);
+    serve(door);
+  } catch (const std::exception& error) {
+    door.problem = phrase("에이전트가 들어오지 못해요: %@", PlimWords::whyOf(error));
+  }
+}
+
+void AgentDoors::serve(Door& door) {
   try {
     door.server = MCPListener::serve(door.port, door.door, logLine, door.callers);
     logLine(door.said);
@@ -70,13 +78,18 @@ void AgentDoors::open(Door& door) {
   }
 }
 
+void AgentDoors::takeToken(PlimMCP::ToolDoor& door) {
+  token_ = MCPListener::token(tokenFile);
+  agents_.letIn(door, token_.token);
+}
+
 void AgentDoors::renewToken(Door& door) {
   if (isRenewed_) return;
   const std::optional<std::string> why = MCPListener::renewIfOthersListen(door.port, token_);
   if (!why) return;
   isRenewed_ = true;
   logLine("mcp: " + *why);
-  agents_.letIn(*door.door, MCPListener::token("mcp-token").token);
+  takeToken(*door.door);
 }
 
 bool AgentDoors::anyOpen() const {

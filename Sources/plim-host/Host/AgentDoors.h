@@ -17,11 +17,11 @@ namespace plim_host {
 class AgentServices;
 struct Host;
 
-/// Where agents come in on this machine. A door whose port cannot be had stays closed, and is tried again until it
-/// opens.
+/// Where agents come in on this machine. A door whose port or token cannot be had stays closed, and is tried again
+/// until it opens.
 class AgentDoors {
  public:
-  /// Opens the doors that the host is started with. Ends the process when there is no token for the agents.
+  /// Opens the doors that the host is started with.
   explicit AgentDoors(AgentServices& agents);
 
   bool anyOpen() const;
@@ -42,11 +42,13 @@ class AgentDoors {
 
   void add(Door door);
   void open(Door& door);
+  void serve(Door& door);
+  void takeToken(PlimMCP::ToolDoor& door);
   /// Whoever had the port was given the token that agents called with.
   void renewToken(Door& door);
 
   AgentServices& agents_;
-  MCPListener::Token token_;
+  MCPListener::Token token_;  ///< empty until its file could be read
   bool isRenewed_ = false;
   std::shared_ptr<PlimMCP::ToolDoor> remote_;
   std::vector<Door> doors_;

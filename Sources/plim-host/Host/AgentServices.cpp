@@ -148,10 +148,8 @@ std::shared_ptr<PlimMCP::ToolDoor> AgentServices::Parts::open(PlimCore::AgentDoo
   return door;
 }
 
-std::shared_ptr<PlimMCP::ToolDoor> AgentServices::localDoor(const std::string& token, const std::string& address) {
-  const std::shared_ptr<PlimMCP::ToolDoor> door = parts_->open(PlimCore::AgentDoor::local, address);
-  letIn(*door, token);
-  return door;
+std::shared_ptr<PlimMCP::ToolDoor> AgentServices::localDoor(const std::string& address) {
+  return parts_->open(PlimCore::AgentDoor::local, address);
 }
 
 void AgentServices::letIn(PlimMCP::ToolDoor& localDoor, const std::string& token) {

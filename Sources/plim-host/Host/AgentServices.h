@@ -26,9 +26,9 @@ class AgentServices {
   /// Ends the shell commands that still run.
   ~AgentServices();
 
-  /// The door of agents on this machine, which shell commands reach at that address.
-  std::shared_ptr<PlimMCP::ToolDoor> localDoor(const std::string& token, const std::string& address);
-  /// That door takes another token from now on, and that one alone. It is not served yet.
+  /// The door of agents on this machine, which shell commands reach at that address. It has no token yet.
+  std::shared_ptr<PlimMCP::ToolDoor> localDoor(const std::string& address);
+  /// That door takes this token from now on, and that one alone. It is not served yet.
   void letIn(PlimMCP::ToolDoor& localDoor, const std::string& token);
   /// The door of agents that come from elsewhere and sign in.
   std::shared_ptr<PlimMCP::ToolDoor> remoteDoor(const std::string& address);

@@ -4,10 +4,16 @@
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Input/Input.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Approval/ApprovalsFile.h"
+#include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Secrets/SecretsFile.h"
 #include "PlimHost/Service/Launcher.h"
 #include "PlimHost/Service/ServiceCommands.h"
+#include "PlimHost/Shell/ShellFile.h"
+#include "PlimHost/Trails/TrailsFile.h"
 #include "PlimHost/Updates/AppBundle.h"
+#include "PlimHost/Vault/VaultFile.h"
 #include "PlimProtocol/Messages/OptionPages.h"
 #include "PlimProtocol/Messages/Options.h"
 #include "PlimWords/Phrase.h"
@@ -53,6 +59,31 @@ std::vector<HostOption> fileLockRows(const Host&, Lang lang) {
                        "디스크로 옮겨 주세요."),
                 lang);
   return {std::move(row)};
+}
+
+/// The same for files that hold what the person chose.
+std::vector<HostOption> damagedFileRows(const Host&, Lang lang) {
+  std::vector<HostOption> rows;
+  const auto look = [&](const auto& file) {
+    try {
+      file.read();
+    } catch (const std::exception& error) {
+      HostOption row = RowPlace{"files.damaged." + file.name(), mac, "설정 저장"}.row(lang, file.name());
+      row.change = HostOption::Change::elsewhere;
+      row.waits = true;
+      row.how = say(phrase("%@을 읽을 수 없어서 거기서 고른 것이 지금은 쓰이지 않아요. 고치거나 지워 주세요: %@",
+                           file.path().string(), error.what()),
+                    lang);
+      rows.push_back(std::move(row));
+    }
+  };
+  look(ApprovalsFile::file());
+  look(BrowserFile::file());
+  look(SecretsFile::file());
+  look(ShellFile::file());
+  look(TrailsFile::file());
+  look(VaultFile::file());
+  return rows;
 }
 
 std::vector<HostOption> serviceRows(const Host&, Lang lang) {
@@ -107,6 +138,7 @@ HostOptionEntries macOptions() {
               [] { return phrase("에이전트와 폰이 프로그램을 읽지 못해요. %@", readingAdvice()); },
               [](const HostDesktop& desktop) { return desktop.accessibility->trusted(); }),
           {.id = "files.locks", .rows = fileLockRows},
+          {.id = "files.damaged", .rows = damagedFileRows, .many = true},
           {.id = "service", .rows = serviceRows},
           switchEntry({"flag.menuBar", mac, "메뉴 막대 항목"},
                       {.which = PlimCore::LaunchSwitch::menuBar,

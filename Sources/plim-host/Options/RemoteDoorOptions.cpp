@@ -72,6 +72,7 @@ std::vector<HostOption> localRows(const Host& host, Lang lang) {
     row.how = say(phrase("에이전트 프로그램의 MCP 서버 설정에 이 주소와, %@에 있는 토큰을 넣어요", token), lang);
   } else if (port != 0) {
     row.how = say(closed->second, lang);
+    row.waits = true;
   }
   return {std::move(row)};
 }

@@ -22,11 +22,17 @@ std::string nameOf(uid_t user) {
   return entry ? entry->pw_name : fmt::format("number {}", user);
 }
 
-/// Whether others had a right to it. Links lead elsewhere and stay as they are.
-bool close(const Base::Path& path) {
+/// What is there and open to others. Links lead elsewhere and stay as they are.
+std::optional<mode_t> openMode(const Base::Path& path) {
   struct stat about;
-  if (lstat(path.c_str(), &about) < 0 || S_ISLNK(about.st_mode) || (about.st_mode & ofOthers) == 0) return false;
-  return chmod(path.c_str(), about.st_mode & 07777 & ~ofOthers) == 0;
+  const bool isOpen = lstat(path.c_str(), &about) == 0 && !S_ISLNK(about.st_mode) && (about.st_mode & ofOthers) != 0;
+  return isOpen ? std::optional(about.st_mode & 07777) : std::nullopt;
+}
+
+/// Whether others had a right to it, and have none now: some disks keep no rights, and say nothing.
+bool close(const Base::Path& path) {
+  const std::optional<mode_t> mode = openMode(path);
+  return mode && chmod(path.c_str(), *mode & ~ofOthers) == 0 && !openMode(path);
 }
 
 }  // namespace
@@ -63,6 +69,11 @@ void closeOwnFolders() {
     if (files > 0) {
       logLine(fmt::format("{}: other users of this machine had rights to {} files; they have none any more",
                           folder.string(), files));
+    }
+    if (openMode(folder)) {
+      logLine(folder.string() +
+              ": other users of this machine can read what plim keeps there, as this disk keeps no rights. A home on "
+              "another disk, or one that is mounted for you alone, keeps them out");
     }
   }
 }

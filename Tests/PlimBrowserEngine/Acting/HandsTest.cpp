@@ -162,6 +162,26 @@ TEST_F(HandsTest, PutsATextIntoNothingElseThanWasMeant) {
   EXPECT_THAT(outline(), AllOf(HasSubstr("More"), Not(HasSubstr("Folded"))));
 }
 
+/// A letter would be sent as somebody's name.
+TEST_F(HandsTest, TypesNothingIntoAFormThatSignsInWhereAnotherFieldWas) {
+  const std::string signIn =
+      "box.innerHTML = '<form><input aria-label=User><input type=password></form>'; box.querySelector('input').focus()";
+  show("<div id=box><textarea aria-label=Letter onclick=\"setTimeout(() => { " + signIn +
+       " }, 50)\"></textarea></div>");
+  click("Letter");
+  ASSERT_TRUE(eventually([&] { return outline().find("\"User\" focused") != std::string::npos; }));
+  EXPECT_THAT(refusal([&] { browser->type("Dear Ann\n", "m1"); }), HasSubstr("wants somebody to sign in"));
+  EXPECT_THAT(refusal([&] { browser->setValue("focused", "Dear Ann", "m1"); }), HasSubstr("nothing was typed"));
+  click("User");
+  browser->type("ann", "m1");
+  EXPECT_THAT(outline(), HasSubstr("\"User\" = \"ann\""));
+
+  show("<div id=box><button onclick=\"" + signIn + "\">Sign in</button></div>");
+  click("Sign in");
+  browser->type("ann", "m1");
+  EXPECT_THAT(outline(), HasSubstr("\"User\" = \"ann\"")) << "who asked for the form means it";
+}
+
 TEST_F(HandsTest, KeepsAHiddenValueOnItsSite) {
   show(R"html(<input aria-label=Code><form></form><script>for (let i = 0; i < 4; i++)
     document.forms[0].insertAdjacentHTML('beforeend', `<input maxlength=1 aria-label="Digit ${i}"

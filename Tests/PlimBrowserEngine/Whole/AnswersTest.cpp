@@ -140,6 +140,30 @@ TEST_F(AnswersTest, HoldWhatAServerSaysToAStep) {
   EXPECT_THAT(notes(), Contains(HasSubstr("has no answer yet")));
 }
 
+/// What a page asks all the time is no answer to a step.
+TEST_F(AnswersTest, WaitNotForWhatAPageAsksAllTheTime) {
+  const WebServer ticker([](const auto&) {
+    Base::pause(Base::monotonicClock(), 0.4);
+    return WebServer::Answer{.body = "1", .headers = {{"Access-Control-Allow-Origin", "*"}}};
+  });
+  show("<button>Save</button><script>let i = 0; setInterval(() => fetch('" + ticker.address() +
+       "/tick/' + ++i), 150)</script>");
+  const double begun = Base::monotonicClock().now();
+  for (int i = 0; i < 4; i++) click("Save");
+  EXPECT_LT(Base::monotonicClock().now() - begun, 20) << "each one took 8 s";
+}
+
+TEST_F(AnswersTest, TellATitleOfAnyLengthInAFewWords) {
+  show("<script>document.title = 'much to say '.repeat(1e5)</script>");
+  EXPECT_TRUE(eventually([&] { return browser->focus("m1")->window->starts_with("much"); }));
+  EXPECT_LT(browser->focus("m1")->window->size(), 5000U);
+}
+
+TEST_F(AnswersTest, TellAnEmptyEditorFromOneWithText) {
+  show("<div contenteditable role=textbox aria-label=Note><p><br></p></div>");
+  EXPECT_EQ(browser->element(find("Note"), {})->value, "");
+}
+
 TEST_F(AnswersTest, KeepAFormFromBeingSentTwice) {
   std::atomic<int> sent = 0;
   const WebServer shop([&](const WebServer::Request& request) -> WebServer::Answer {
@@ -198,6 +222,9 @@ TEST_F(AnswersTest, LeaveNoTabOfAnAddressThatFailed) {
     EXPECT_THAT(error.what(), AllOf(HasSubstr("the person's own browser"), Not(HasSubstr("hand_over"))));
   }
   EXPECT_TRUE(browser->list().empty());
+  show("<a href='" + closed.address() + "/'>Intranet</a>");
+  click("Intranet");
+  EXPECT_THAT(notes(), Contains(HasSubstr("the person's own browser")));
 }
 
 TEST_F(AnswersTest, TellThatAPageLoadedItselfAgain) {

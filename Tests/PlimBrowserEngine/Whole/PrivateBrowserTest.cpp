@@ -107,6 +107,22 @@ TEST_F(PrivateBrowserTest, MeetsDialogsAsThePersonSays) {
   EXPECT_EQ(browser->focus("m1")->window, "Max");
 }
 
+TEST_F(PrivateBrowserTest, StaysOnAPageThatNobodySaysToLeave) {
+  serve("/next", "Next page");
+  show(
+      "<textarea aria-label=Draft></textarea><a href=/next>Next</a><script>onbeforeunload = e => "
+      "e.preventDefault()</script>");
+  click("Draft");
+  browser->type("Dear", "m1");
+  EXPECT_THROW(click("Next"), PlimCore::BrowserBlocked);
+  click("Draft");
+  browser->type(" Ann", "m1");
+  EXPECT_THAT(outline(), HasSubstr("Dear Ann"));
+  says = PlimCore::AskChoice::answering(PlimCore::PageAnswer::accept);
+  click("Next");
+  EXPECT_THAT(outline(), HasSubstr("Next page"));
+}
+
 /// It would come up on the person's desktop.
 TEST_F(PrivateBrowserTest, OpensNoOtherProgramForAPage) {
   const Base::Path found = Base::homeFolder() / "openers", program = Base::homeFolder() / "browser-program";
@@ -132,16 +148,54 @@ TEST_F(PrivateBrowserTest, SavesDownloadsBesideThoseOfTheSameName) {
   EXPECT_TRUE(eventually([&] { return Base::readFile(saved / "file (2).bin") == "bytes"; }));
 }
 
+/// Steps after the one that began them are done all the same.
+TEST_F(PrivateBrowserTest, GoesOnWithoutDownloadsThatAreRefused) {
+  rules.download = PlimCore::DownloadRule::refuse;
+  for (const char* each : {"/1.bin", "/2.bin", "/3.bin"}) serve(each, "bytes");
+  show(R"html(<title>0</title><a href=/1.bin download></a><a href=/2.bin download></a><a href=/3.bin download></a>
+    <button onclick="document.querySelectorAll('a').forEach(each => each.click())">Get all</button>
+    <button onclick="document.title++">Go on</button>)html");
+  std::vector<std::string> notes;
+  const auto title = [&] {
+    const auto focus = browser->focus("m1");
+    notes.insert(notes.end(), focus->notes.begin(), focus->notes.end());
+    return focus->window;
+  };
+  click("Get all");
+  for (int i = 0; i < 3; i++) click("Go on");
+  EXPECT_EQ(title(), "3");
+  EXPECT_TRUE(eventually([&] { return title() == "3" && notes.size() == 3; }));
+  EXPECT_THAT(notes,
+              testing::UnorderedElementsAre(HasSubstr("\"1.bin\""), HasSubstr("\"2.bin\""), HasSubstr("\"3.bin\"")));
+}
+
 TEST_F(PrivateBrowserTest, GivesThePageTheFileThatItWaitsFor) {
   show("<input type=file aria-label=Photo onchange=\"document.title = this.files[0].name\">");
   const Base::Path file = folder / "cat.png";
   Base::writeFile(file, "cat");
   EXPECT_THROW(browser->attach({file}, {}, {}), PlimCore::BrowserRefused) << "nothing waits yet";
-  EXPECT_THROW(browser->checkWaitsForFile({}), PlimCore::BrowserRefused) << "nor is the person asked for it";
+  EXPECT_THROW(browser->checkTakesFiles(1, {}, {}), PlimCore::BrowserRefused) << "nor is the person asked for it";
   EXPECT_THROW(click("Photo"), PlimCore::BrowserBlocked);
-  browser->checkWaitsForFile({});
+  browser->checkTakesFiles(1, {}, {});
   browser->attach({file}, {}, {});
   EXPECT_EQ(browser->focus("m1")->window, "cat.png");
+}
+
+TEST_F(PrivateBrowserTest, GivesAFileWhereOneIsTaken) {
+  const std::string page =
+      "<input type=file accept=.pdf aria-label=Bill onchange='document.title = files[0].name'><p>Drop";
+  const Base::Path file = folder / "cat.png";
+  Base::writeFile(file, "cat");
+  for (const char* tab : {"m1", "m2"}) {
+    show(page, tab);
+    EXPECT_THROW(click("Bill", tab), PlimCore::BrowserBlocked);
+  }
+  EXPECT_EQ(browser->waitingForFile(), "m2") << "used last";
+  EXPECT_THROW(browser->checkTakesFiles(1, find("Drop"), {}), PlimCore::BrowserRefused);
+  EXPECT_THROW(browser->checkTakesFiles(2, find("Bill"), {}), PlimCore::BrowserRefused);
+  browser->attach({file}, find("Bill"), {});
+  EXPECT_THAT(browser->focus("m1")->notes, testing::Contains(HasSubstr("asks for .pdf")));
+  EXPECT_THAT(outline(), HasSubstr("AXButton \"Bill\" = \"cat.png\""));
 }
 
 TEST_F(PrivateBrowserTest, FollowsTheWindowOfASignInUntilItCloses) {
@@ -487,6 +541,21 @@ TEST_F(PersonsTurnTest, GoesOnInAWindowUntilItCloses) {
   hand({.tab = "m1", .kind = Hand::Kind::done});
   waiting.join();
   EXPECT_EQ(browser->focus("m1")->window, "in");
+  EXPECT_EQ(browser->list().size(), 1U);
+}
+
+/// A form's "Terms" open a tab of their own. There the card has a button that leads back to the form.
+TEST_F(PersonsTurnTest, LeadsBackFromATabThatALinkOpened) {
+  says = PlimCore::AskChoice{PlimCore::AskChoice::Kind::back, {}};
+  serve("/terms", "<p>Terms</p>");
+  show("<a href=/terms target=_blank style='position:absolute;left:0;top:0;width:200px;height:200px'>Terms</a>");
+  Base::Task waiting("agent", [&] { browser->reported({.kind = PlimCore::BlockKind::action}, "m1"); });
+  begins("action");
+  tap(0.05, 0.05);
+  EXPECT_TRUE(turns.take()->tab->starts_with("w"));
+  EXPECT_EQ(turns.take()->tab, "m1");
+  hand({.tab = "m1", .kind = Hand::Kind::done});
+  waiting.join();
   EXPECT_EQ(browser->list().size(), 1U);
 }
 

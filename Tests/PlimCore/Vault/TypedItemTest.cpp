@@ -94,6 +94,21 @@ TEST_F(TypedItemStoreTest, LeavesWhatTheVaultKnowsOfAnItem) {
   EXPECT_FALSE(item().hasOneTime);
 }
 
+/// A phone sends it again when its line broke before the answer came.
+TEST_F(TypedItemStoreTest, TakesTheSameAgainForKept) {
+  const TypedItem login{"mail", VaultKind::login("ann"), {Site{"example.com"}}, "one", seed};
+  const TypedItem note{"diary", VaultKind::note(), {}, "a day"};
+  for (const TypedItem& each : {login, login, note, note}) EXPECT_EQ(put(each), "kept");
+  for (auto change : std::initializer_list<void (*)(TypedItem&)>{
+           [](TypedItem& it) { it.secret = "two"; }, [](TypedItem& it) { it.oneTime.reset(); },
+           [](TypedItem& it) { it.places.clear(); }, [](TypedItem& it) { it.kind = VaultKind::login("bob"); }}) {
+    TypedItem other = login;
+    change(other);
+    EXPECT_EQ(put(other), "taken(\"mail\")");
+  }
+  EXPECT_EQ(value().main, "one");
+}
+
 TEST_F(TypedItemStoreTest, EditsOnlyWhatFits) {
   EXPECT_EQ(put({"mail", VaultKind::note(), {}, "x", {}, Mode::edit}), "noNote(\"mail\")");
   EXPECT_EQ(put({"mail", {}, {}, "x"}), "kept");

@@ -85,6 +85,10 @@ TEST_F(SectionsTest, ShowWhatNeedsALook) {
   EXPECT_THAT(VaultShelf::findings(items, twins).at("a"),
               ElementsAre(VaultFinding{VaultFinding::SameAccount{std::vector<std::string>{"a", "b"}}}));
   EXPECT_THAT(listed(items, View::all, "example.c"), ElementsAre("-: a b"));
+  const std::vector<KeptSecret> ownLetters = {loginAt("shop", "me", "müller.example"),
+                                              loginAt("other", "me", "a.example")};
+  EXPECT_THAT(listed(ownLetters, View::all, "müll"), ElementsAre("-: shop"));
+  EXPECT_THAT(listed(ownLetters, View::all, "xn--ml"), ElementsAre("-: shop"));
 }
 
 TEST_F(SectionsTest, FoldNamesThatBeginAlike) {

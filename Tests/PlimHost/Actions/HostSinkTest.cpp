@@ -608,6 +608,25 @@ TEST_F(HostSinkTest, AnswersNoDialogWithAText) {
   EXPECT_EQ(value(text), "draft");
 }
 
+/// Where the person works in another program, the dialog gets no keyboard, and the text below it keeps that.
+TEST_F(HostSinkTest, TypesNothingUnderADialogThatCameUpBehind) {
+  TestApp front = TestApp::own("QtFields"), editor("mousepad", {"--disable-server"});
+  bringToFront(front);
+  bringToFront(editor);
+  const std::string text = id(editor, "AXTextArea");
+  sink.perform({Action::Type{"draft"}}, editorID);
+  bringToFront(front);
+  windows->close(editor.window().number);
+  const auto isDialog = [&](const Desktop::Window& each) { return each.modal && each.pid == editor.pid(); };
+  EXPECT_TRUE(eventually([&] { return std::ranges::any_of(windows->windows(true), isDialog); }));
+  EXPECT_EQ(apps->front()->pid, front.pid());
+  for (const Action& each : {Action{Action::Type{"letter.txt\n"}}, Action{Action::Menu{{"Edit", "Delete Line"}}}}) {
+    EXPECT_THAT(failure([&] { sink.perform(each, editorID); }),
+                HasSubstr("is behind the dialog \"Save Changes\"; nothing was done"));
+  }
+  EXPECT_EQ(accessibility->readContents(reader.element(text).value()).value, "draft");
+}
+
 /// As office programs show their tip of the day over the first table that goes in.
 TEST_F(HostSinkTest, TypesNothingIntoADialogThatComesUpMeanwhile) {
   TestApp editor("mousepad", {"--disable-server"});

@@ -141,6 +141,21 @@ TEST(ApprovalQueueSeat, AsksAgainWhatTheSeatForgot) {
   EXPECT_EQ(client.queue.verdict(ticket), QueuedVerdict::no);
 }
 
+/// It is asked several times a second.
+TEST(ApprovalQueueSeat, ThatDoesNotAnswerIsLoggedOnce) {
+  Client client;
+  QueueCompanion companion(PlimCore::PlimFolder::path());
+  const QueuedTicket ticket = *client.queue.post(ask, session, false)->ticket;
+  client.isAgents = true;
+  for (int times = 0; times < 3; times++) client.queue.verdict(ticket);
+  EXPECT_EQ(client.count("nobody listens at the seat's door"), 1u);
+  client.isAgents = false;
+  client.queue.verdict(ticket);
+  client.isAgents = true;
+  client.queue.verdict(ticket);
+  EXPECT_EQ(client.count("nobody listens at the seat's door"), 2u) << "it had answered in between";
+}
+
 /// Somebody else may listen where the companion program did, or may have written the file.
 TEST(ApprovalQueueSeat, TrustsNobodyInThePlaceOfTheCompanion) {
   Client client;
@@ -190,6 +205,8 @@ TEST_F(ApprovalQueueNetwork, CarriesAsks) {
   reply = [] { return WebServer::Answer{200, R"({"verdict":"approved"})"}; };
   EXPECT_EQ(client.queue.verdict(ticket), QueuedVerdict::yes);
   EXPECT_EQ(lastPath(), "/n/host-1/c/c/asks/3/take");
+  reply = [] { return WebServer::Answer{200, R"({"verdict":"approved","conv":"d"})"}; };
+  EXPECT_EQ(client.queue.verdict(ticket), QueuedVerdict::waiting) << "that is about somebody else's";
   client.queue.withdraw(ticket, "note", false);
   EXPECT_EQ(lastPath(), "/n/host-1/c/c/asks/3/withdraw");
 }
@@ -201,6 +218,9 @@ TEST_F(ApprovalQueueNetwork, TakesNoOpenAskForAYes) {
   EXPECT_FALSE(client.queue.post(ask, session, true)->isReused());
   reply = [] { return WebServer::Answer{200, R"({"reused":true,"conv":"c","seq":3,"verdict":"approved"})"}; };
   EXPECT_TRUE(client.queue.post(ask, session, true)->isReused());
+  EXPECT_EQ(client.queue.post(ask, session, false), std::nullopt) << "this one needs an answer of its own";
+  reply = [] { return WebServer::Answer{200, R"({"reused":true})"}; };
+  EXPECT_EQ(client.queue.post(ask, session, false), std::nullopt);
 }
 
 TEST_F(ApprovalQueueNetwork, TriesAgainWhatMayStillWork) {

@@ -44,6 +44,39 @@ TEST(ShotReader, LeavesIconsToBeSeen) {
   }
 }
 
+/// Some programs tell nothing of their fields.
+TEST(ShotReader, HidesWhatStandsBesideALabelForPasswords) {
+  struct Lines : Desktop::TextReader {
+    std::vector<Desktop::TextLine> recognise(const Desktop::Picture&, const std::vector<std::string>&) override {
+      return lines;
+    }
+    std::vector<Desktop::TextLine> lines;
+  };
+  const auto line = [](std::string text, double x, double y) {
+    const double width = 8 * double(text.size());
+    Desktop::TextLine made{.text = std::move(text), .box = {x, y, width, 12}};
+    for (size_t i = 0; i < made.text.size(); i++) made.marks.push_back({i, 1, {x + 8 * double(i), y, 8, 12}});
+    return made;
+  };
+  const auto filter = PlimCore::RuleFilter::standard(PlimCore::Policy::standard());
+  Lines dialog;
+  dialog.lines = {line("Username:", 10, 10),           line("anna", 120, 10),
+                  line("Password:", 10, 40),           line("sommerregen", 120, 42),
+                  line("Show Password", 400, 45),      line("Notes:", 10, 70),
+                  line("winterabend", 120, 70),        line("Password: regenwald", 10, 100),
+                  line("Password: required", 10, 130), line("Password: choose a new one", 10, 160),
+                  line("Password:", 10, 190),          line("Forgotten?", 260, 190)};
+  EXPECT_EQ(ShotReader::secrets(dialog, Desktop::Picture(600, 200), *filter, 0.2,
+                                [](const auto&) { return ShotReader::Shown(); })
+                .size(),
+            2);
+  const auto read = ShotReader::read(dialog, Desktop::Picture(600, 200), {"en-US"});
+  for (const char* each : {"sommer", "regenwald"}) EXPECT_EQ(ShotReader::find(read, each, false).size(), 0) << each;
+  for (const char* each : {"anna", "winterabend", "required", "Show Password", "choose", "Forgotten?"}) {
+    EXPECT_EQ(ShotReader::find(read, each, false).size(), 1) << each;
+  }
+}
+
 /// Figures in boxes of their own, as in a puzzle, are no number that goes on in the next line.
 TEST(ShotReader, CoversAKeyOverTwoLinesButNoPuzzle) {
   static constexpr double height = 22;

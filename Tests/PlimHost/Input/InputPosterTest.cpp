@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 #include <gmock/gmock.h>
 
+#include "Fakes/FakeClock.h"
 #include "PlimCore/Outline/MenuEntry.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Input/DeviceHands.h"
@@ -76,6 +77,24 @@ TEST_F(InputPosterTest, WhatADeviceDragsGoesBackWhenItIsGone) {
   const std::string escape = std::to_string(KeyCodes::code("escape").value());
   EXPECT_EQ(leftAfter({{Phase::firstDown, 0.25}, {Phase::move, 0.5}}),
             "press" + escape + "+0; let go" + escape + "+0; up0 0,0 x1");
+}
+
+/// The display holds back a first click that programs could take for the second of a double one.
+TEST_F(InputPosterTest, QuickTapsOfAFingerDoNotWait) {
+  using Phase = PlimProtocol::PointerEvent::Phase;
+  FakeClock clock;
+  DeviceHands hands(input, policy, clock);
+  hands.setArea({0, 0, 100, 100});
+  const auto press = [&](Phase phase, float place, double later) {
+    clock.advance(later);
+    input.events.clear();
+    hands.pointer({phase, PlimProtocol::PointerEvent::Button::left, place, 0});
+    return input.events;
+  };
+  EXPECT_EQ(press(Phase::down, 0.25, 0), "down0 25,0 x1");
+  EXPECT_EQ(press(Phase::down, 0.3125, 0.2), "down0 31.25,0 x2");
+  EXPECT_EQ(press(Phase::firstDown, 0.3125, 0.2), "down0 31.25,0 x1");
+  EXPECT_EQ(press(Phase::down, 0.25, 0.6), "down0 25,0 x1") << "what somebody else clicked there stays apart";
 }
 
 TEST_F(InputPosterTest, TheEdgeOfAPictureIsOnItsOwnMonitor) {

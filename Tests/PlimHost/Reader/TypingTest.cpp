@@ -193,6 +193,9 @@ TEST_F(TypingTest, ReadsAndChoosesFromMenus) {
   // The item brings up a dialog, and both applications go on answering.
   choose({"file", "save as…"});
   EXPECT_TRUE(eventually([&] { return readIfPossible({.allWindows = true}).root.children.size() == 2; }));
+  EXPECT_TRUE(failure([&] {
+                choose({"File", "New"});
+              }).starts_with("menu File > New is behind the dialog \"Save As\""));
   bringToFront(qt);
   EXPECT_FALSE(menus(reader, std::nullopt, {"File", "More"}).empty());
   choose({"File", "More", "Rename"});

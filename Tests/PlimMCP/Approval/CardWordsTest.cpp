@@ -190,6 +190,8 @@ TEST(CardWords, TellWhichKeysGoWhere) {
   EXPECT_EQ(said(CardWords::card(1, step), Lang::en), "The agent wants to key.\ncmd+shift+q (org.editor)");
   step.action = {Action::Menu{{"File", "Quit"}}};
   EXPECT_EQ(said(CardWords::card(1, step), Lang::en), "The agent wants to menu.\nFile > Quit (org.editor)");
+  step.action = {Action::Window{7, {PlimCore::WindowCommand::Close()}}};
+  EXPECT_EQ(said(CardWords::card(1, step), Lang::en), "The agent wants to quit the app org.editor.");
 }
 
 TEST(CardWords, OfferWhatTheStepAllows) {

@@ -70,6 +70,17 @@ TEST_F(Trails, AreKeptFromWhatTheAgentDidAndRunAgain) {
   EXPECT_THAT(fake.say("trails", "{}"), HasSubstr(R"("trails":[{"about":"saves a letter","name":"save")"));
 }
 
+TEST_F(Trails, ThatAreDamagedAreToldAndKeptAnew) {
+  std::filesystem::remove_all(folder);
+  work();
+  keep();
+  Base::writeFile(folder / "save.json", R"({"about":"sav)");
+  EXPECT_THAT(fake.say("trails", "{}"), HasSubstr(R"("unreadable":["save.json"])"));
+  EXPECT_THAT(fake.say("trails", R"({"name":"save"})"), StartsWith("failed: trail save could not be read: "));
+  EXPECT_THAT(keep(), StartsWith("failed: trail save could not be read: "));
+  EXPECT_THAT(keep(R"(,"replace":true)"), StartsWith(R"({"kept":"save")"));
+}
+
 TEST_F(Trails, WaitForAProgramThatIsBusy) {
   std::filesystem::remove_all(folder);
   work();

@@ -32,9 +32,9 @@ struct BrowserViewsTest : FakeHost, PlimBrowserEngine::WatchedBrowser, BrowserWi
   void watch(std::function<void()>) override { asked.push_back("window"); }
   void endWatch() override { asked.push_back("window closed"); }
   void play(const PlimProtocol::PointerShow::Tutorial&) override {}
-  void turn(const PlimProtocol::TabTurn& turn, const PlimBrowserEngine::TurnAsked&,
+  void turn(const PlimProtocol::TabTurn& turn, const PlimBrowserEngine::TurnAsked& why,
             std::function<void(PlimProtocol::BrowserHand)>) override {
-    asked.push_back("turn " + *turn.tab);
+    asked.push_back((why.isWindow ? "turn in window " : "turn ") + *turn.tab);
   }
   void endTurn() override { asked.push_back("turn over"); }
   void show(const PlimProtocol::BrowserView& view) override { asked.push_back("shown " + view.jpeg); }
@@ -92,11 +92,12 @@ TEST_F(BrowserViewsTest, OpensWindowsOfThisDesktop) {
   picture("a");
   browserTurned({.tab = "m1"}).handle(host);
   browserTurned({.tab = "m1", .focus = std::vector<double>{0, 0, 1, 1}}).handle(host);
+  browserTurned({.tab = "w2"}, {.isWindow = true}).handle(host);
   watchTab(false).handle(host);
   picture("b");
   browserTurned({}).handle(host);
-  EXPECT_THAT(asked, ElementsAre("on", "window", "shown a", "turn m1", "shown a", "window closed", "shown b", "off",
-                                 "turn over"));
+  EXPECT_THAT(asked, ElementsAre("on", "window", "shown a", "turn m1", "shown a", "turn in window w2", "shown a",
+                                 "window closed", "shown b", "off", "turn over"));
 }
 
 }  // namespace

@@ -59,7 +59,8 @@ TEST_F(CardsTest, AStepIsOnEveryDeviceUntilOneAnswers) {
   EXPECT_THAT(chosen(-1'000'007, 1), testing::ElementsAre(R"(1 27 {"id":-1000007})", R"(2 27 {"id":-1000007})"));
   EXPECT_TRUE(vault.gate->isOpen()) << "the button said so";
   vault.gate->close();
-  EXPECT_THAT(chosen(-1'000'007, 1), IsEmpty()) << "a second answer";
+  EXPECT_THAT(chosen(-1'000'007, 1), testing::ElementsAre(R"(1 27 {"id":-1000007})"))
+      << "a second answer does nothing, and who sent it hears that the card is gone";
   EXPECT_FALSE(vault.gate->isOpen());
   EXPECT_THAT(heard(cardGone(1'000'007)), IsEmpty());
 
@@ -117,7 +118,6 @@ TEST_F(CardsTest, SignInsKeysAndMovesSayWhatTheyAsk) {
                       "on any screen. It writes over the item already there. What the asker wrote"),
             HasSubstr(R"("opens":[1])")));
   EXPECT_THAT(heard(cardGone(3)), Contains(R"(1 27 {"id":-3})"));
-  EXPECT_THAT(chosen(-3, 1), IsEmpty());
   chosen(-6, 0);
   EXPECT_FALSE(vault.gate->isOpen());
 }

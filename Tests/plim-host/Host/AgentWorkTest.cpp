@@ -28,7 +28,10 @@ namespace {
 
 /// An agent at the host's door, with a real application before it.
 struct AgentWork : testing::Test {
-  AgentWork() { app.window("Qt Fields"); }
+  AgentWork() {
+    services.letIn(*door, "token");
+    app.window("Qt Fields");
+  }
 
   JSON call(const std::string& tool, const JSON& arguments) {
     JSON request = {{"jsonrpc", "2.0"},
@@ -73,7 +76,7 @@ struct AgentWork : testing::Test {
   TestApp app = installed("QtFields");
   Launch launch;
   AgentServices services{launch, [](Event) {}};
-  std::shared_ptr<PlimMCP::ToolDoor> door = services.localDoor("token", "http://127.0.0.1:1/mcp");
+  std::shared_ptr<PlimMCP::ToolDoor> door = services.localDoor("http://127.0.0.1:1/mcp");
   std::string id;
 };
 

@@ -31,6 +31,10 @@ struct ProgramTest : testing::Test {
     return std::filesystem::canonical("/proc/self/exe").parent_path().parent_path() / "bin/plim-host";
   }
   void start() {
+    launch();
+    awaitDoor();
+  }
+  void launch() {
     System::Environment environment = System::ownEnvironment();
     environment.erase("DISPLAY");
     const Base::Descriptor output(open(log.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600));
@@ -39,6 +43,8 @@ struct ProgramTest : testing::Test {
                        .arguments = {"--no-menu-bar", "--identity", identity, "--port", "0", "--mcp-port", port},
                        .environment = environment,
                        .descriptors = {{1, output.get()}}});
+  }
+  void awaitDoor() {
     ASSERT_TRUE(eventually([&] {
       try {
         return System::HTTPS::Client().send({.url = address + "/healthz"}).status == 200;
@@ -145,6 +151,20 @@ TEST_F(ProgramTest, EndsCommandsThatRunWhenTheShellIsTurnedOff) {
 TEST_F(ProgramTest, TellsOfAnAgentWithAWrongKey) {
   EXPECT_THAT(call("status", JSON::Object(), "half").encoded(), HasSubstr("unknown_key"));
   expectLogged("an agent was turned away, as nobody here knows its key");
+}
+
+/// A folder stands where the token should. The host runs all the same, says what to do, and agents come in once it is
+/// done.
+TEST_F(ProgramTest, WaitsForItsTokensFile) {
+  end(SIGTERM);
+  const Base::Path file = PlimCore::PlimFolder::path() / "mcp-token";
+  std::filesystem::remove(file);
+  std::filesystem::create_directory(file);
+  launch();
+  expectLogged("Remove it or move it away, and plim makes a new one. Tried again until it opens");
+  std::filesystem::remove(file);
+  awaitDoor();
+  EXPECT_THAT(call("status", JSON::Object()).encoded(), testing::Not(HasSubstr("unknown_key")));
 }
 
 TEST_F(ProgramTest, ShowsAgentsNoTokenOfItsDoor) {

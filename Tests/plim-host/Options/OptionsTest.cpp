@@ -230,6 +230,17 @@ TEST_F(OptionsTest, AreKeptInTheirFiles) {
   EXPECT_EQ(*Base::readFile(BrowserFile::file().path()), "{");
 }
 
+/// What holds in its place is not what the person chose.
+TEST_F(OptionsTest, TellOfASettingsFileThatIsDamaged) {
+  const Base::Path file = BrowserFile::file().path();
+  Base::writeFile(file, R"({"dialog":"cancel"})");
+  const HostOption damaged = row("files.damaged.browser.json");
+  EXPECT_EQ(damaged.waits, true);
+  EXPECT_THAT(damaged.how.value(), HasSubstr(file.string()));
+  Base::removeFile(file);
+  EXPECT_EQ(hostOptions(host, Lang::en).row("files.damaged.browser.json"), nullptr);
+}
+
 TEST_F(OptionsTest, AddAndRemoveCommands) {
   ShellFile::change([](auto& settings) { settings.commands = {"git status"}; });
   EXPECT_THAT(change("shell.commands.add", "  =swift \t build "), HasSubstr(" shell: =swift build allowed by phone\n"));
@@ -416,6 +427,7 @@ TEST_F(OptionsTest, TellHowAnAgentOfThisComputerIsConnected) {
   EXPECT_THAT(row("localDoor.address").how.value(), HasSubstr("/plim/mcp-token"));
   host.closedDoors[4434] = PlimWords::phrase("%@", "taken");
   EXPECT_EQ(row("localDoor.address").how, "taken");
+  EXPECT_EQ(row("localDoor.address").waits, true);
 }
 
 TEST_F(OptionsTest, OpenTheWayInWithOneSwitch) {

@@ -7,6 +7,7 @@
 #include "Base/Threads/Mailbox.h"
 #include "Base/Threads/Timer.h"
 #include "Desktop/Capture/Capture.h"
+#include "Desktop/Clipboard/Clipboard.h"
 #include "Desktop/TextReader/TextReader.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimHost/Owner/MacOwner.h"
@@ -18,6 +19,7 @@
 #include "PlimHost/Windows/ScreenOwner.h"
 #include "plim-host/OwnWindows/BrowserWindows.h"
 #include "plim-host/OwnWindows/GuideWindows.h"
+#include "plim-host/OwnWindows/SettingsWindow.h"
 
 namespace plim_host {
 namespace {
@@ -237,6 +239,11 @@ struct HostWindowsTest : TestDesktop {
     expectHand({.kind = BrowserHand::Kind::text, .text = "x"});
     expectHand({.kind = BrowserHand::Kind::key, .text = "return"});
     expectHand({.kind = BrowserHand::Kind::key, .text = "escape"});
+    // As a code out of a mail, copied with its line: pasting it sends no form.
+    const std::unique_ptr<Desktop::Clipboard> copied = Desktop::makeClipboard();
+    copied->setText("20 359\tx\n");
+    keys({"ctrl+v"});
+    expectHand({.kind = BrowserHand::Kind::text, .text = "20 359 x"});
     keys({"shift+Tab"});
     const std::string done = written({.kind = BrowserHand::Kind::done});
     std::optional<std::string> hand;
@@ -328,6 +335,30 @@ TEST_F(HostWindowsTest, ShowReviewAlertsUntilTheyAreClosed) {
     keepAgain(own->vaultWindows());
     workTab(own->browserWindows(PlimWords::Lang::en));
     setUp(own->guideWindows());
+    own->end();
+  });
+  own->run();
+}
+
+/// All can be reached on a small screen with large letters.
+TEST_F(HostWindowsTest, FitTheScreen) {
+  setenv("QT_SCALE_FACTOR", "2", 1);
+  const std::unique_ptr<HostWindows> own = HostWindows::open();
+  unsetenv("QT_SCALE_FACTOR");
+  Base::Task person("person", [&] {
+    const Desktop::Rectangle screen = windows->displays().front().visible;
+    const auto expectFits = [&](const std::string& title) {
+      const Desktop::Window window = front(title);
+      EXPECT_EQ(screen.common(window.frame), window.frame) << title;
+      keys({"Escape"});
+      EXPECT_TRUE(goes(window));
+    };
+    own->settingsWindow().show(std::make_shared<SettingsShown>(), {.wanted = [] {}}, {});
+    expectFits("plim 설정");
+    own->vaultWindows().browse(VaultBrowser::of({}, {}, policy), [] {});
+    expectFits("plim 금고");
+    own->vaultWindows().show({.window = "Words", .next = "Next"}, [](const auto&) {});
+    expectFits("Words");
     own->end();
   });
   own->run();

@@ -126,10 +126,18 @@ void dress(QApplication& app) {
                                        name(Shade::text)));
 }
 
+namespace {
+
+constexpr QSize frame(10, 34);  // what a window manager puts around it, at most
+
+}  // namespace
+
+QSize largest(const QWidget& window) { return window.screen()->availableGeometry().size() - frame; }
+
 void placeInMiddle(QWidget& window, QSize usual) {
-  constexpr QSize frame(10, 34);  // what a window manager puts around it, at most
   const QRect room = window.screen()->availableGeometry();
-  window.resize(usual.boundedTo(room.size() - frame));
+  window.setMinimumSize(window.minimumSize().boundedTo(largest(window)));
+  window.resize(usual.boundedTo(largest(window)));
   window.move(room.center() - QRect({}, window.size() + frame).center());
 }
 

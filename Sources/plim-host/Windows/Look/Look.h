@@ -15,7 +15,10 @@ void dress(QApplication& app);
 /// No agent and no device sees the window, nor what opens from it: dialogs, menus, lists. Before it is shown.
 void hideFromPictures(QWidget& window);
 
-/// In the middle of the screen, and smaller than usual where that is.
+/// What the window's screen has room for.
+QSize largest(const QWidget& window);
+
+/// In the middle of the screen, and smaller than usual, or than its least size, where that is.
 void placeInMiddle(QWidget& window, QSize usual);
 
 /// Up and to the left as far as it takes for all of it to be seen.

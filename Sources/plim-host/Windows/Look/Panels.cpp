@@ -20,6 +20,13 @@ Box* box(QWidget* in, int margin, int spacing) {
   return made;
 }
 
+void hold(QScrollArea& area, QWidget* content) {
+  area.setFocusPolicy(Qt::NoFocus);  // Tab goes to what is on it
+  area.setFrameShape(QFrame::NoFrame);
+  area.setWidgetResizable(true);
+  area.setWidget(content);
+}
+
 }  // namespace
 
 QVBoxLayout* column(QWidget* in, int margin, int spacing) { return box<QVBoxLayout>(in, margin, spacing); }
@@ -60,11 +67,13 @@ QWidget* separator() {
 }
 
 ScrollPage::ScrollPage(QWidget* content) {
-  setFocusPolicy(Qt::NoFocus);  // Tab goes to what is on it
-  setFrameShape(QFrame::NoFrame);
-  setWidgetResizable(true);
+  hold(*this, content);
   setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-  setWidget(content);
+}
+
+WidePage::WidePage(QWidget* content) {
+  hold(*this, content);
+  setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
 }
 
 FittedPage::FittedPage(QWidget* content, int width) : ScrollPage(content), width_(width) {

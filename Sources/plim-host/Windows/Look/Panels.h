@@ -41,6 +41,12 @@ class ScrollPage : public QScrollArea {
   explicit ScrollPage(QWidget* content);
 };
 
+/// Scrolls sideways where there is less room than its content needs, as on a small screen with large letters.
+class WidePage : public QScrollArea {
+ public:
+  explicit WidePage(QWidget* content);
+};
+
 /// As high as its content, and scrolls only where the screen is too low for that.
 class FittedPage : public ScrollPage {
  public:

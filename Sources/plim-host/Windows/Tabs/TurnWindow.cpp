@@ -1,6 +1,8 @@
 #include "plim-host/Windows/Tabs/TurnWindow.h"
 
+#include <QClipboard>
 #include <QCloseEvent>
+#include <QGuiApplication>
 #include <QPainter>
 #include <algorithm>
 
@@ -42,6 +44,15 @@ const char* nameOf(int key) {
     default:
       return nullptr;
   }
+}
+
+/// Copied text as a field takes it. A line break or tab in it would be pressed as a key, and could send the form.
+QString inOneLine(QString text) {
+  while (!text.isEmpty() && text.back().category() == QChar::Other_Control) text.chop(1);
+  for (QChar& each : text) {
+    if (each.category() == QChar::Other_Control) each = ' ';
+  }
+  return text;
 }
 
 /// What the person is to do there, as the agent says.
@@ -105,6 +116,7 @@ void TabHands::wheelEvent(QWheelEvent* event) {
 }
 
 void TabHands::keyPressEvent(QKeyEvent* event) {
+  if (event->matches(QKeySequence::Paste)) return type(inOneLine(QGuiApplication::clipboard()->text()));
   if (const char* name = nameOf(event->key())) return hand_({.tab = tab_, .kind = Kind::key, .text = name});
   if (event->modifiers() & (Qt::ControlModifier | Qt::MetaModifier)) return event->ignore();
   type(event->text());
@@ -147,7 +159,7 @@ TurnWindow::TurnWindow(const PlimProtocol::TabTurn& turn, const PlimBrowserEngin
           if (rest_->isOver()) end();
         }));
   };
-  add(phrase("거절"), MacActionStyle::Kind::secondary, decline_);
+  add(asked.isWindow ? phrase("앞 페이지로 돌아가기") : phrase("거절"), MacActionStyle::Kind::secondary, decline_);
   add(phrase("다 했어요"), MacActionStyle::Kind::primary,
       [hand, tab = tab_] { hand({.tab = tab, .kind = Kind::done}); });
   rest_ = new Rest(buttons);

@@ -31,8 +31,8 @@ WatchWindow::WatchWindow(PlimWords::Lang lang, std::function<void()> closed)
   setWindowFlag(Qt::WindowStaysOnTopHint);
   setAttribute(Qt::WA_ShowWithoutActivating);
   setMinimumSize(least);
-  resize(watchSize);
   const QRect room = screen()->availableGeometry();
+  resize(watchSize.boundedTo(room.size() / 2).expandedTo(least));  // it stays above all else
   move(room.right() + 1 - width() - fromCorner, room.bottom() + 1 - height() - titleBar - fromCorner);
 }
 

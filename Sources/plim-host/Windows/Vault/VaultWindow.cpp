@@ -63,7 +63,7 @@ VaultWindow::VaultWindow(std::shared_ptr<const VaultBrowser> vault, std::functio
   detail_->setMinimumWidth(leastSize.width() - leastShelves - leastList - 2);
   columns->setSizes({232, 360, 608});
   columns->setStretchFactor(2, 1);
-  column(this, 0, 0)->addWidget(columns);
+  column(this, 0, 0)->addWidget(new WidePage(columns));
   turn(vault_);
   list_->setFocus();
 }

@@ -74,7 +74,7 @@ WordsWindow::WordsWindow() {
   setAttribute(Qt::WA_DeleteOnClose);
   setWindowFlag(Qt::WindowStaysOnTopHint);
   hideFromPictures(*this);
-  setFixedSize(wordsSize);
+  setFixedSize(wordsSize.boundedTo(largest(*this)));
   column(this, 0, 0);
 }
 
@@ -83,7 +83,7 @@ void WordsWindow::turn(const VaultPage& page, VaultWindows::Told told) {
   told_ = std::move(told);
   setWindowTitle(toQt(page.window));
   delete page_;
-  layout()->addWidget(page_ = pageOf(page));
+  layout()->addWidget(page_ = new ScrollPage(pageOf(page)));
   follow();
   if (QWidget* ready = first_ ? first_ : next_) ready->setFocus();
 }
