@@ -108,6 +108,14 @@ bool Trail::stale(const TrailPolicy& policy) const {
   return rules != TrailLocator::rules || runs.stopsInARow >= policy.staleAfter;
 }
 
+constexpr std::string_view inDocument = "in ";
+
+std::string TrailInto::documentIn(std::string_view title) {
+  return std::string(inDocument) + TrailForm::documentOf(title);
+}
+
+bool TrailInto::isDocument(std::string_view key) { return key.starts_with(inDocument); }
+
 bool TrailStep::isUntold() const {
   auto text = arguments.find("text");
   if (tool != "type" || into || text == arguments.end() || !text->second.string()) return false;

@@ -59,8 +59,12 @@ struct TrailInto {
   std::optional<bool> empty;                  ///< it held nothing but what was selected, a document as a whole
   std::optional<int64_t> held = {};           ///< characters that stood in a field of one line, where it was not empty
   /// What had the keyboard, but for cells, and the fields that the tabs of the text lead to. Of a text of many lines it
-  /// is the place of the cursor.
+  /// is the place of the cursor, and the document where the trail has not written into it before.
   std::optional<std::vector<std::string>> keys = {};
+
+  /// How `keys` name the document of a window with that title.
+  static std::string documentIn(std::string_view title);
+  static bool isDocument(std::string_view key);
   bool operator==(const TrailInto&) const = default;
 };
 BASE_JSON(TrailInto);

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "Base/Text/Text.h"
 #include "PlimTrails/TrailWords.h"
 
 namespace PlimTrails {
@@ -36,10 +37,22 @@ void gather(const TrailNode& node, int64_t until, bool& isOver, std::vector<Trai
 
 }  // namespace
 
+std::string TrailForm::documentOf(std::string_view title) {
+  std::string document(title);
+  for (const char* mark : {"*", "●", "•"}) document = Base::replaced(document, mark, " ");
+  return Base::joined(Base::words(document), " ");
+}
+
 std::vector<TrailField> TrailForm::before(const TrailNode& screen, int64_t element) {
   std::vector<TrailField> fields;
   bool isOver = false;
   gather(screen, element, isOver, fields);
+  const TrailWalk walk(screen);
+  const std::optional<size_t> at = walk.find(element);
+  if (!at || walk[*at].role != "AXTextArea" || walk[*at].value.value_or("").empty()) return fields;
+  const std::vector<const TrailNode*> around = walk.ancestors(*at);
+  auto its = std::ranges::find(around, window, &TrailNode::role);
+  if (its != around.end()) fields.push_back({(*its)->role, "", documentOf((*its)->label)});
   return fields;
 }
 

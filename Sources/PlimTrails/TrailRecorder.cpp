@@ -78,6 +78,24 @@ void markChosen(std::vector<TrailStep>& steps, const TrailParameters& params) {
   }
 }
 
+/// A document that the trail wrote into is the right one from then on, whatever it is called once it is saved. So is
+/// one in which it found a cell by its headings: there may be one for each month.
+void forgetDocuments(std::vector<TrailStep>& steps) {
+  std::set<std::string> written;  // by application
+  for (TrailStep& step : steps) {
+    std::vector<std::string>* keys = step.into && step.into->keys ? &*step.into->keys : nullptr;
+    const bool isNamed = keys && TrailInto::isDocument(keys->back());
+    const bool isNew = step.into && step.into->empty == true && !(step.after && step.after->isInLine());
+    const bool isSet = step.tool == "set_value" && step.target && step.target->locator.role == "AXTextArea";
+    const bool isCell = step.target && step.target->locator.role == "AXCell";
+    if (!isNamed && !isNew && !isSet && !isCell) continue;
+    if (written.insert(step.app.value_or("")).second) continue;
+    if (isNamed) keys->pop_back();
+    if (isNamed && keys->empty()) step.into->keys.reset();
+    if (isSet && step.target->choices) step.target->choices->erase(std::string(TrailForm::window));
+  }
+}
+
 /// The choices that go along with the last of the deeds though none of them touched them: the tab that it is on, and
 /// of a button what stands between the fields that were filled and itself.
 TrailChoices choicesOf(std::span<const TrailDeed> deeds, const TrailParameters& params) {
@@ -104,6 +122,10 @@ TrailChoices choicesOf(std::span<const TrailDeed> deeds, const TrailParameters& 
     if (each.role == TrailForm::heading) {  // which "Continue" it is
       const bool isAgain = touched.contains(TrailField{target.locator.role, target.locator.label, {}}.said());
       if (isAgain && sends) choices[each.said()] = TrailWords::marked(*each.chosen, params);
+      continue;
+    }
+    if (each.role == TrailForm::window) {
+      if (deeds.back().step->tool == "set_value") choices[each.said()] = TrailWords::marked(*each.chosen, params);
       continue;
     }
     const bool isTouched = touched.contains(each.said());
@@ -243,6 +265,7 @@ std::variant<Trail, TrailRefusal> TrailRecorder::keep(const Wish& wish, const st
   }
   trail.check.whole = whole.passes(*screen);
   markChosen(trail.steps, wish.params);
+  forgetDocuments(trail.steps);
   for (const auto& [name, text] : wish.params) {
     const std::string mark = TrailParams::mark(name);
     const auto filled = std::ranges::count_if(trail.steps, [&](const TrailStep& step) { return fills(step, mark); });

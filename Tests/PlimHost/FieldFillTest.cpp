@@ -127,6 +127,25 @@ TEST_F(FieldFillTest, TakesThePlaceOfWhatAPageHolds) {
   }
 }
 
+TEST_F(FieldFillTest, PutsNoPasswordIntoAFieldThatShowsItByNow) {
+  TestApp app = TestApp::chromium(
+      "data:text/html,<title>Shop</title><input type=password autofocus onkeydown=\"this.type = 'search'\">");
+  gate->open();
+  const auto awaitField = [&](bool secure) {
+    EXPECT_TRUE(eventually([&] {
+      const PlimProtocol::FillTarget now = fill.target(Lang::en);
+      return !now.refusal && now.secure == secure;
+    }));
+  };
+  awaitField(true);
+  const std::string picked = fill.target(Lang::en).mark;
+  keys({"Home"});
+  awaitField(false);
+  EXPECT_EQ(fill.fill({"shop", picked, {}}, "phone", Lang::en).said,
+            "The focus moved meanwhile. Check the field again");
+  EXPECT_EQ(focusedField(reader, std::nullopt)->held, 0);
+}
+
 TEST_F(FieldFillTest, TakesNothingOfADocument) {
   TestApp app = TestApp::own("QtFields");
   bringToFront(app);

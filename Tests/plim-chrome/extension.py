@@ -73,10 +73,15 @@ EARS = """<script>heard = ''; addEventListener('keydown', ({key}) => heard += ke
 # The fields open once they have the keyboard, and the button once a key was pressed.
 OPENS = """<form onkeyup="b.disabled = !pw.value"><input name=user readonly onfocus="readOnly = false">
   <input type=password id=pw readonly onfocus="readOnly = false"><button id=b disabled>Log in</button></form>"""
+# Once the account is written the password's field closes, hides, changes or loses the keyboard.
+WRITTEN = """<input type=search id=q><form><input name=user id=u><input type=password id=pw></form><script>
+  u.oninput = () => { %s; setTimeout(() => { pw.disabled = false; pw.style.display = '' }, 500) }</script>"""
 LETTERS = "<form>" + "".join(f"<input type=password id=l{i} maxlength=1 aria-label='character {i}'>" for i in (2, 5, 7)) + "</form>"
 CHECKOUT = "<form><input name=email id=e><input name=cardnumber><input type=password id=cvv name=cvv><button>Pay</button></form>"
 LIBRARY = "<form>Card number<input name=card_number><input type=password id=pw name=pin></form>"
 PAGES = {
+    "closes": WRITTEN % "pw.disabled = true", "hides": WRITTEN % "pw.style.display = 'none'",
+    "strays": WRITTEN % "pw.onfocus = () => q.focus()", "turns": WRITTEN % "pw.onkeydown = () => { pw.type = 'search' }",
     "opens": OPENS, "letters": LETTERS, "checkout": CHECKOUT,
     "library": LIBRARY, "digits": DIGITS, "mail": NEW_MAIL, "ears": EARS, "tells": TELLS,
     "otc": "<form><input id=c type=tel name=otc></form>",
@@ -284,6 +289,8 @@ PICKED = [
     ("modal", "#pw", SHOP), ("numbers", "#c0", list("482913")), ("noform", "#a", [*SHOP, "", ""]),
     ("digits", "#c0", list("482913")), ("otc", "#c", ["482913"]), ("mail", "#pw", ["new@shop.test", SHOP[1]]),
     ("pin", "#pw", [*SHOP, ""]), ("label", "#pw", SHOP[1:]), ("library", "#pw", SHOP), ("opens", "#pw", SHOP),
+    ("closes", "#pw", ["", *SHOP]), ("hides", "#pw", ["", *SHOP]), ("strays", "#pw", ["", *SHOP]),
+    ("turns", "#pw", ["", SHOP[0], ""]),
 ]
 SILENT = [("signup", "#a"), ("signup", "#e"), ("search", "#q"), ("search", "#n"), ("change", "#b"), ("hidden", "#pw"),
           ("hidden", "#far"), ("card", "#code"), ("card", "#csc"), ("short", "#c"), ("noform", "#n"), ("noform", "#b"),
@@ -549,21 +556,24 @@ def pick_kept(browser, folder, site):
 def offer_passkeys(browser, folder, site):
     """A page without a button for passkeys: they are offered in its fields."""
     browser.open(f"{site.replace('shop', 'other')}/two")
-    browser.js("""stop = new AbortController(); get = () => navigator.credentials.get({mediation: 'conditional',
-        signal: stop.signal, publicKey: {challenge: new Uint8Array(3)}}).then(
+    browser.js("""stop = new AbortController(); get = (length) => navigator.credentials.get({mediation: 'conditional',
+        signal: stop.signal, publicKey: {challenge: new Uint8Array(length)}}).then(
         ({id, response}) => document.title = id + response.clientDataJSON.byteLength, ({name}) => document.title = name);
-        void get()""")
+        void get(3); void get(4)""")
+    yield "the browser lets the first question stand", browser.becomes("document.title", "OperationError"), "OperationError"
     before = asked(folder, "get")
     yield "the vault hears nothing of it before the person opens the list", settled(lambda: asked(folder, "get"), before), before
     browser.click("input")
     browser.becomes(MARKS, 1)
     browser.press("ArrowDown", 40)
+    yield "then it does", settled(lambda: asked(folder, "get"), before + 1), before + 1
+    browser.js("stop.abort(); stop = new AbortController(); void get(5)")
     until = time.monotonic() + PATIENCE
-    while (now := browser.js("document.title")) == "Sign in" and time.monotonic() < until:
+    while not (now := browser.js("document.title")).startswith("a2V5") and time.monotonic() < until:
         browser.press("Enter", 13)
         time.sleep(0.2)
-    yield "a passkey that is picked in a field", now, "a2V53"
-    browser.js("void get(); stop.abort()")
+    yield "a passkey that is picked in a field, for what the page asks by then", now, "a2V55"
+    browser.js("document.title = ''; void get(3); stop.abort()")
     yield "a page takes its offer back", browser.becomes("document.title", "AbortError"), "AbortError"
 
 

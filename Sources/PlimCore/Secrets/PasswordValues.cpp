@@ -23,11 +23,11 @@ bool holdsAny(std::string_view text, std::initializer_list<std::string_view> wor
 /// A word that stands for the password in an explanation, or says something about it.
 bool isWordForOne(std::string_view value) {
   static constexpr std::string_view words[] = {
-      "null",     "none",     "nil",     "true",     "false",   "undefined", "string",    "text",
-      "optional", "required", "hidden",  "redacted", "masked",  "changeme",  "change_me", "example",
-      "yourpass", "empty",    "prompt",  "bearer",   "basic",   "reset",     "forgot",    "invalid",
-      "missing",  "expired",  "wrong",   "pass",     "foo",     "bar",       "disabled",  "enabled",
-      "object",   "number",   "boolean", "default",  "unknown", "current",   "readonly"};
+      "null",     "none",    "nil",      "true",     "false",    "undefined", "string",  "text",     "optional",
+      "required", "hidden",  "redacted", "masked",   "changeme", "change_me", "example", "yourpass", "empty",
+      "prompt",   "bearer",  "basic",    "reset",    "forgot",   "invalid",   "missing", "expired",  "wrong",
+      "pass",     "foo",     "bar",      "disabled", "enabled",  "object",    "number",  "boolean",  "default",
+      "unknown",  "current", "readonly", "change",   "show",     "hide",      "edit"};
   const std::string folded = lower(value);
   if (std::ranges::none_of(value, isDigit) && SecretWords::nameSecret(folded)) return true;  // "your-password"
   if (std::ranges::any_of(words, [&](std::string_view word) { return folded == word; })) return true;

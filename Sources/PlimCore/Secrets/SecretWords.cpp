@@ -118,6 +118,18 @@ bool isSecretLabel(std::string_view label) {
          holdsAny(label, {"key", "pwd", "auth", "signature", "session", "cookie"});
 }
 
+bool isSecretFieldLabel(std::string_view label) {
+  std::string own = lower(label);
+  // "Password for anna", "Password (again)"
+  for (std::string_view rest : {" for ", " (", " again", " confirmation", " 확인"})
+    own.resize(std::min(own.find(rest), own.size()));
+  const std::string_view last = std::string_view(own).substr(own.rfind(' ') + 1);
+  if (last.starts_with("passw")) return true;  // in other languages too
+  constexpr std::string_view names[] = {"passphrase",  "passcode", "secret", "token", "api key", "access key",
+                                        "private key", "비밀번호", "암호",   "토큰",  "시크릿",  "인증키"};
+  return std::ranges::any_of(names, [&](std::string_view name) { return own.ends_with(name); });
+}
+
 bool isIDLabel(std::string_view label) {
   return label == "id" || label.ends_with("_id") || label.ends_with("-id") || label.ends_with("Id") ||
          label.ends_with("ID") || label.ends_with("Ids");

@@ -18,6 +18,8 @@ size_t withoutWords(std::string_view run);
 bool nameSecret(std::string_view text);
 /// A label or variable that holds a secret: those, and whatever ends in "key" but for a public one.
 bool isSecretLabel(std::string_view label);
+/// A label of a field that a secret goes into: "New password", but neither "Password strength" nor "Tokens used".
+bool isSecretFieldLabel(std::string_view label);
 /// A label of something's number or mark, which everybody may know: "id", "playlistId", "etag".
 bool isIDLabel(std::string_view label);
 /// It names a sum over other data, which looks like a key and is none: "sha256", "commit", "etag".

@@ -155,8 +155,10 @@ void eachWrapped(Lines lines, const PlaceOf& placeOf, Work work) {
 /// Where the line's label ends, when it is one for a secret, as "Password:"; 0 for others.
 size_t endOfSecretLabel(const Desktop::TextLine& line) {
   constexpr size_t longest = 40;
-  const size_t end = line.text.find(':') + 1;
-  return end <= longest && PlimCore::SecretWords::nameSecret(Base::lower(line.text.substr(0, end))) ? end : 0;
+  const size_t colon = line.text.find(':');
+  const std::string_view label = Base::trimmed(std::string_view(line.text).substr(0, colon));
+  const bool isOne = colon < longest && PlimCore::SecretWords::isSecretFieldLabel(label);
+  return isOne ? colon + 1 : 0;
 }
 
 /// The line in the field to the right of a label, or null.
@@ -230,7 +232,7 @@ std::vector<Desktop::TextLine> read(Desktop::TextReader& reader, const Desktop::
     hidden.emplace_back(&line - lines.data(), part.from);
   });
   for (const auto& [at, from] : hidden) {
-    lines[at].text.resize(from);
+    lines[at].text.resize(std::min(from, lines[at].text.size()));  // two labels can have one line
     std::erase_if(lines[at].marks, [&](const Desktop::TextLine::Mark& mark) { return mark.from >= from; });
   }
   return lines;

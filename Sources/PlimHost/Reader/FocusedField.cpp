@@ -10,6 +10,7 @@
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimCore/SignIn/FocusedInput.h"
 #include "PlimCore/Vault/VaultItem.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/Surroundings.h"
@@ -70,10 +71,11 @@ std::optional<FocusedField> focusedField(AXReader& reader, const std::optional<s
   auto element = application ? reader.accessibility().focused(*application).value : std::nullopt;
   if (!element) return std::nullopt;
   Desktop::Properties it = reader.accessibility().readContents(*element);
+  const bool hides = PlimCore::fieldFocusOf(it.ownRole(), it.subrole) == PlimCore::FieldFocus::password;
   FocusedField field{.app = owner->name,
                      .role = it.ownRole(),
                      .subrole = it.subrole,
-                     .mark = fmt::format("{}:{}", *owner->pid, element->hash()),
+                     .mark = fmt::format("{}:{}{}", *owner->pid, element->hash(), hides ? ":hides" : ""),
                      .page = pageOf(reader, *element),
                      .bundle = Base::unlessEmpty(owner->id),
                      .window = windowOf(reader, *owner->pid),

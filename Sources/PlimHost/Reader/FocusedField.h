@@ -21,7 +21,7 @@ struct FocusedField {
   std::optional<std::string> role;
   std::optional<std::string> subrole;
   std::optional<std::string> label;
-  std::string mark;                 ///< names the field for as long as it lives
+  std::string mark;                 ///< names the field for as long as it lives, and shows or hides what it holds
   std::optional<std::string> page;  ///< the address of the web page that it lies in
   std::optional<std::string> bundle;
   std::string window;           ///< the title of the one that it lies in

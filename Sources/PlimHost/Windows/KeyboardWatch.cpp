@@ -132,7 +132,11 @@ void KeyboardWatch::agentActs() {
   Base::Monitor::Hold hold(monitor_);
   const bool isFirst = lastAgent_ == AppWindows::never;
   lastAgent_ = clock_.now();
-  if (isFirst) deciding_.start([this] { guardKeys(); });
+  if (!isFirst) return;
+  deciding_.start([this] {
+    guardKeys();
+    services_.apps.installed();  // read for the first time that takes long, and a key of the person may wait for it
+  });
 }
 
 bool KeyboardWatch::hasAgents() const {

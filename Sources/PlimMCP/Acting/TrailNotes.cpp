@@ -234,6 +234,14 @@ void noteKeys(TrailStep& step, const Action& action, const CoreRunner& runner, c
   if (chooses) step.after->chosen = now->chosen;
 }
 
+/// Whether the key deletes something that the application does not name, as file managers do with their icons.
+bool deletesUntold(const Action& action, const PlimTrails::TrailStep& step) {
+  const auto* key = action.as<Action::Key>();
+  const std::string name = key ? Base::lower(PlimCore::keyName(key->combo.key)) : "";
+  const std::string role = step.after ? step.after->focusedRole.value_or("") : "";
+  return (name == "forwarddelete" || name == "delete") && (role == "AXGroup" || role == "AXUnknown");
+}
+
 /// The call as a step of a trail. Throws NotKept.
 Noted stepOf(const CoreRunner& runner, const Call& call, const Action& action, const std::optional<std::string>& app,
              const ToolResult& done, const PlimTrails::TrailPolicy& policy) {
@@ -259,6 +267,8 @@ Noted stepOf(const CoreRunner& runner, const Call& call, const Action& action, c
   // What another application shows then says nothing about this step.
   std::optional<PlimTrails::TrailAfter> after = TrailApps::after(done.structured);
   if (after && after->app == step.app) step.after = std::move(after);
+  if (deletesUntold(action, step))
+    throw NotKept{"nothing tells what it deletes, so that a run could delete another one"};
   noteKeys(step, action, runner, app);
   return noted;
 }

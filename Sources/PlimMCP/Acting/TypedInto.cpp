@@ -7,6 +7,7 @@
 #include "Base/Text/Text.h"
 #include "Base/Threads/Within.h"
 #include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Outline/CellPlace.h"
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Outline/Roles.h"
 #include "PlimCore/Secrets/SecretFilter.h"
@@ -18,6 +19,7 @@ namespace {
 
 using PlimCore::Action;
 using PlimCore::FieldFocus;
+using PlimTrails::TrailInto;
 using PlimTrails::TrailSecret;
 
 bool holdsPasswordField(const PlimCore::AXNode& node) {
@@ -85,27 +87,50 @@ std::string besideIn(const std::vector<Control>& controls, size_t at) {
 }
 
 /// What has the keyboard there.
-std::optional<PlimCore::AXNode> focusedIn(CoreRunner& runner, const std::string& app) {
-  if (PlimCore::PlimBrowser::names(app)) return runner.observer->inPage(std::string(PlimCore::ElementID::focused), app);
+PlimCore::AXFocus focusIn(CoreRunner& runner, const std::string& app) {
+  if (PlimCore::PlimBrowser::names(app)) {
+    return {.element = runner.observer->inPage(std::string(PlimCore::ElementID::focused), app)};
+  }
   const std::optional<PlimCore::Glance> now = runner.observer->quickGlance(std::nullopt);
-  return now ? now->focus.element : std::nullopt;
+  return now ? now->focus : PlimCore::AXFocus();
 }
 
-/// The place of the cursor in a text of many lines, as `TrailInto::keys`. Missing where agents may not read it.
-std::optional<std::vector<std::string>> cursorPlace(CoreRunner& runner, const std::string& app) {
+/// Whether the texts hold all the wanted ones in that order.
+bool holdsInOrder(const std::vector<std::string>& texts, const std::vector<std::string>& wanted) {
+  auto at = texts.begin();
+  return std::ranges::all_of(wanted, [&](const std::string& each) {
+    at = std::find(at, texts.end(), each);
+    if (at == texts.end()) return false;
+    at++;
+    return true;
+  });
+}
+
+/// The place of the cursor in a text of many lines and its document, as `TrailInto::keys`; the document alone in a
+/// spreadsheet. Missing in other fields, in an empty text, and where agents may not read it.
+std::optional<std::vector<std::string>> cursorPlace(CoreRunner& runner, const std::string& app,
+                                                    const PlimCore::AXFocus& focus) {
+  if (!focus.element) return std::nullopt;
+  const std::string document = TrailInto::documentIn(focus.window.value_or(""));
+  if (focus.element->role == "AXCell" && PlimCore::isCellPlace(focus.element->label)) return std::vector{document};
+  if (focus.element->role != "AXTextArea") return std::nullopt;
   const std::optional<PlimCore::TextCursor> cursor = runner.observer->textCursor(app);
-  const std::optional<std::string> place = cursor ? cursor->place() : std::nullopt;
+  if (!cursor) return std::nullopt;
+  const bool isAll = !cursor->selected.empty() && runner.observer->isEmptyText(app) == true;
+  const std::optional<std::string> place = isAll ? "all of the text" : cursor->place();
   if (!place || runner.filter.hide(*place, PlimCore::TextSource::result) != *place) return std::nullopt;
-  return std::vector{*place};
+  return std::vector{*place, document};
 }
 
 /// What keys go to, as `TrailInto::keys`: what has the keyboard, and as many more as they step on to. Missing in the
 /// cells of a table.
 std::optional<std::vector<std::string>> keysGoTo(CoreRunner& runner, const std::string& app, size_t steps) {
-  const std::optional<PlimCore::AXNode> focused = focusedIn(runner, app);
+  const PlimCore::AXFocus focus = focusIn(runner, app);
+  const std::optional<PlimCore::AXNode>& focused = focus.element;
   if (!focused) return std::nullopt;
   const bool isInPage = PlimCore::PlimBrowser::names(app);
-  if (focused->role == "AXTextArea" && !isInPage) return cursorPlace(runner, app);
+  const bool isOfDocument = focused->role == "AXTextArea" || focused->role == "AXCell";
+  if (isOfDocument && !isInPage) return cursorPlace(runner, app, focus);
   const bool isLine = PlimTrails::TrailAfter{.focusedRole = focused->role}.isInLine();
   const bool staysOn = focused->role == "AXTextArea" && steps > 0;
   if (!isLine && !staysOn && !isPressed(focused->role)) return std::nullopt;
@@ -138,7 +163,7 @@ std::optional<TypedInto> lookAtKey(CoreRunner& runner, const PlimCore::KeyCombo&
   const bool presses = std::ranges::find(pressing, key) != std::end(pressing);
   if (!presses && std::ranges::find(changing, key) == std::end(changing)) return std::nullopt;
   TypedInto typed;
-  typed.into.keys = presses ? keysGoTo(runner, app, 0) : cursorPlace(runner, app);
+  typed.into.keys = presses ? keysGoTo(runner, app, 0) : cursorPlace(runner, app, focusIn(runner, app));
   return typed.into.keys ? std::optional(std::move(typed)) : std::nullopt;
 }
 
@@ -166,8 +191,14 @@ std::optional<TypedInto> lookWhere(CoreRunner& runner, const Action& action, con
   } catch (const std::exception&) {
     // A page that is held up tells nothing; the action itself says why.
   }
-  const bool isOfLines = input && input->kind == FieldFocus::text && !input->held;
-  if (set && isOfLines) typed.into.keys.reset();  // replaced wherever the cursor is
+  // Wherever the cursor is, all of the document is replaced.
+  if (set && typed.into.keys && TrailInto::isDocument(typed.into.keys->back())) {
+    typed.into.keys = std::vector{typed.into.keys->back()};
+  }
+  // An empty cell may be one of a new document, which is numbered.
+  if (typed.into.empty == true && typed.into.keys && TrailInto::isDocument(typed.into.keys->front())) {
+    typed.into.keys.reset();
+  }
   if (input) typed.into.field = input->kind;
   if (input && input->held > 0 && typed.into.empty == false) typed.into.held = input->held;
   typed.secret = mayHide(type ? type->text : set->value, input, type, PlimCore::PlimBrowser::names(*app));
@@ -184,7 +215,10 @@ TrailSecret secretIn(CoreRunner& runner, const TypedInto& typed, const std::opti
 void waitForText(CoreRunner& runner, const std::string& app, const PlimTrails::TrailInto& into) {
   if (!runner.observer) return;
   if (into.keys && !into.keys->empty()) {
-    auto goThere = [&] { return keysGoTo(runner, app, into.keys->size() - 1) == into.keys; };
+    auto goThere = [&] {
+      const auto now = keysGoTo(runner, app, into.keys->size() - 1);
+      return now && holdsInOrder(*now, *into.keys);
+    };
     if (!Base::within(runner.policy.trailFindWait, runner.policy.trailReadStep, goThere)) {
       throw ToolFailure("changed", "keys would go to something else than when the trail was kept, which was " +
                                        Base::joined(*into.keys, ", ") + ". Nothing was sent");

@@ -23,11 +23,16 @@
   function put(field, text) {
     if (field.value === text) return true;
     if (field.maxLength >= 0 && field.maxLength < text.length) return false;
+    const {type} = field;
     field.focus();
     if (field.readOnly) return false;
     field.select();
     press(field, "keydown");
-    plimKeys.pass(() => document.execCommand("insertText", false, text));
+    // The page has heard of it by now: the field may be for something else, or another one may have the keyboard.
+    if (field.type !== type) return false;
+    if (field.getRootNode().activeElement === field) {
+      plimKeys.pass(() => document.execCommand("insertText", false, text));
+    }
     if (field.value !== text) {
       field.value = text;
       for (const kind of ["input", "change"]) field.dispatchEvent(new Event(kind, {bubbles: true, composed: true}));
@@ -149,13 +154,13 @@
 
   async function open() {
     const own = list = newList(pick);
-    const offer = kind === "code" ? null : plimOffer;
+    const offer = kind === "code" ? null : passkeyOffer();
     const [answer, passkeys] = await Promise.all([
       ask({fill: kind === "code" ? "codes" : "logins"}),
       offer ? ask({...offer.question, lists: true}, "passkey") : {},
     ]);
     if (own !== list) return;
-    const ofPasskey = (each) => ({...each, name: `${plimWords.passkey}, ${each.name}`, offer});
+    const ofPasskey = (each) => ({...each, name: `${plimWords.passkey}, ${each.name}`});
     entries = [...(answer.logins ?? []), ...(passkeys.choose ?? []).map(ofPasskey)];
     const typed = (kind === "account" ? field : kind === "password" && PlimForms.accountOf(field))?.value?.toLowerCase();
     if (typed) entries.sort((a, b) => (b.account.toLowerCase() === typed) - (a.account.toLowerCase() === typed));
@@ -166,8 +171,8 @@
   }
 
   function pick(number) {
-    const {name, account, codes, hidden, credential, offer} = entries[number];
-    if (credential) return fill("passkey", signIn(offer, credential), field);
+    const {name, account, codes, hidden, credential} = entries[number];
+    if (credential) return passkeyOffer() ? fill("passkey", signIn(credential), field) : list.say(plimWords.left.passkey);
     if (kind === "code") return fill("code", ask({fill: "code", name, codes}), field);
     const password = kind === "password" ? field : PlimForms.passwordOf(field);
     if (password) return fill("password", ask({fill: "password", name, codes}), password);
@@ -179,9 +184,12 @@
     close();
   }
 
-  /// The page gets what it asked for when it was loaded.
-  async function signIn(offer, chosen) {
+  /// What the page asks for now: it may have asked anew since the list was opened.
+  const passkeyOffer = () => [...plimOffers].at(-1);
+  async function signIn(chosen) {
+    const offer = passkeyOffer();
     const answer = await ask({...offer.question, chosen, holdsKeys: true}, "passkey");
+    if (answer.credential && !plimOffers.has(offer)) return {refused: plimWords.left.passkey};
     if (answer.credential) offer.page.postMessage(answer);
     return answer;
   }
@@ -197,15 +205,16 @@
     // Pages draw their forms anew when the window loses the keyboard, and when it has it again.
     await Promise.race([plimInFront(), pause(longestReturn)]);
     let left = putAll(what, answer, into);
-    if (!left) {
-      await pause(100);
-      if (present(into, what)) left = putAll(what, answer, into);  // else the page has gone on with it
-    }
+    // While a page asks its server about the account, its field for the password may be closed.
+    const isOpen = () => present(into, what)?.readOnly === false;
+    for (let rest = left ? longestReturn : 0; rest > 0 && !isOpen(); rest -= 100) await pause(100);
+    await pause(100);
+    if (present(into, what)) left = putAll(what, answer, into);  // else the page has gone on with it
     isFilling = false;
     const problem = answer.refused ?? (answer.away ? plimWords.away : left && plimWords.left[left]);
     if (!problem) close();
     follow();
-    if (problem) return list?.say(problem);
+    if (problem && list) return list.say(problem);
     look();
     for (const time of what === "code" ? [] : redraws) {
       await pause(time);
@@ -225,7 +234,8 @@
     }
     const account = answer.account ? PlimForms.accountOf(now) : null;
     const isIn = !account || put(account, answer.account);
-    return !put(now, answer.password) ? what : isIn ? null : "account";
+    const field = present(now, what);  // many pages do something about an account that was written
+    return !field || !put(field, answer.password) ? what : isIn ? null : "account";
   }
 
   /// The login that was picked on the step before goes on here, once the person looks at it.

@@ -4,11 +4,13 @@ const plimWords = navigator.language.startsWith("ko")
   ? {fill: "plim으로 채우기", none: "이 사이트의 로그인이 금고에 없어요", away: "plim에 닿지 못했어요",
      waits: "컴퓨터에서 본인 확인을 기다려요", passkey: "패스키", whichPasskey: "어느 패스키로 로그인할까요?",
      hidden: "에이전트에게 숨긴 로그인", hiddenAbout: "고르면 plim의 창에 이름이 나와요",
-     left: {account: "아이디가 들어가지 않았어요", password: "암호가 들어가지 않았어요", code: "인증 코드가 들어가지 않았어요"}}
+     left: {account: "아이디가 들어가지 않았어요", password: "암호가 들어가지 않았어요", code: "인증 코드가 들어가지 않았어요",
+            passkey: "페이지가 더는 패스키를 묻지 않아요. 다시 골라 주세요"}}
   : {fill: "Fill with plim", none: "The vault has no login for this site", away: "plim cannot be reached",
      waits: "Waiting for you to confirm on this computer", passkey: "Passkey", whichPasskey: "Which passkey signs you in?",
      hidden: "A login kept from agents", hiddenAbout: "Once you pick it, plim's window names it",
-     left: {account: "The account did not go in", password: "The password did not go in", code: "The code did not go in"}};
+     left: {account: "The account did not go in", password: "The password did not go in", code: "The code did not go in",
+            passkey: "The page has taken its question for a passkey back. Pick again"}};
 
 // What is important in here comes before all that the page says, also of the place itself.
 const plimLook = `
@@ -51,8 +53,9 @@ const plimInFront = () => new Promise((resolve) => {
   look();
 });
 
-// The question of a page for a passkey that the person may pick in its fields, and the page's end, which takes one.
-let plimOffer = null;
+// The questions of a page for a passkey that the person may pick in its fields, each with the page's end, which takes one.
+// The browser lets only one stand, but it may be the first.
+const plimOffers = new Set();
 
 const plimHosts = new WeakSet();  // the places of the vault's own things
 

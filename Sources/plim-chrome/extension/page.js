@@ -13,8 +13,9 @@ window.addEventListener("message", async (event) => {
   if (event.source !== window || !question || !event.ports[0]) return;
   const page = event.ports[0], {kind, rpId, challenge, allow, inFields} = question;
   if (inFields) {
-    const offer = plimOffer = {question: {kind, rpId, challenge, allow}, page};
-    page.onmessage = () => plimOffer === offer && (plimOffer = null);
+    const offer = {question: {kind, rpId, challenge, allow}, page};
+    plimOffers.add(offer);
+    page.onmessage = () => plimOffers.delete(offer);
     return;
   }
   let vault, choice, isOver = false;

@@ -60,19 +60,33 @@ TEST(ShotReader, HidesWhatStandsBesideALabelForPasswords) {
   };
   const auto filter = PlimCore::RuleFilter::standard(PlimCore::Policy::standard());
   Lines dialog;
-  dialog.lines = {line("Username:", 10, 10),           line("anna", 120, 10),
-                  line("Password:", 10, 40),           line("sommerregen", 120, 42),
-                  line("Show Password", 400, 45),      line("Notes:", 10, 70),
-                  line("winterabend", 120, 70),        line("Password: regenwald", 10, 100),
-                  line("Password: required", 10, 130), line("Password: choose a new one", 10, 160),
-                  line("Password:", 10, 190),          line("Forgotten?", 260, 190)};
-  EXPECT_EQ(ShotReader::secrets(dialog, Desktop::Picture(600, 200), *filter, 0.2,
+  dialog.lines = {line("Username:", 10, 10),
+                  line("anna", 120, 10),
+                  line("Password:", 10, 40),
+                  line("sommerregen", 120, 42),
+                  line("Show Password", 400, 45),
+                  line("Notes:", 10, 70),
+                  line("winterabend", 120, 70),
+                  line("Password: regenwald", 10, 100),
+                  line("Password: required", 10, 130),
+                  line("Password: choose a new one", 10, 160),
+                  line("Password:", 10, 190),
+                  line("Forgotten?", 260, 190),
+                  line("Tokens used: 18234", 10, 220),
+                  line("Secretary:", 10, 250),
+                  line("Johnson", 120, 250),
+                  line("Password strength:", 10, 280),
+                  line("Strong", 170, 280),
+                  line("Password:", 10, 310),
+                  line("Change", 120, 310)};
+  EXPECT_EQ(ShotReader::secrets(dialog, Desktop::Picture(600, 330), *filter, 0.2,
                                 [](const auto&) { return ShotReader::Shown(); })
                 .size(),
             2);
-  const auto read = ShotReader::read(dialog, Desktop::Picture(600, 200), {"en-US"});
+  const auto read = ShotReader::read(dialog, Desktop::Picture(600, 330), {"en-US"});
   for (const char* each : {"sommer", "regenwald"}) EXPECT_EQ(ShotReader::find(read, each, false).size(), 0) << each;
-  for (const char* each : {"anna", "winterabend", "required", "Show Password", "choose", "Forgotten?"}) {
+  for (const char* each :
+       {"anna", "winterabend", "required", "Show Password", "choose", "Forgotten?", "18234", "Johnson", "Strong"}) {
     EXPECT_EQ(ShotReader::find(read, each, false).size(), 1) << each;
   }
 }

@@ -149,6 +149,9 @@ TEST_F(Trails, RefuseWhatWouldNotRunAgain) {
   EXPECT_THAT(keep("", 1), HasSubstr("its element's snapshot is gone"));
   fake.call("type", R"({"text":"a","app":"pid 812","observe":false})");
   EXPECT_THAT(keep("", 1), HasSubstr("its application is not an installed one"));
+  fake.observer.focus = PlimCore::AXFocus{"Files", "org.editor", {}, element(2, "AXGroup", "")};
+  fake.call("key", R"({"key":"forwarddelete","app":"org.editor","observe":false})");
+  EXPECT_THAT(keep("", 1), HasSubstr("nothing tells what it deletes"));
   EXPECT_EQ(fake.say("trails", R"({"name":"No"})"), "not_found: no trail No; trails without name lists them");
 }
 
@@ -355,14 +358,15 @@ TEST_F(Trails, SendNoKeysToOthersThanWhenTheyWereKept) {
 TEST_F(Trails, WriteNowhereElseInATextThanWhenTheyWereKept) {
   fake.session.policy.trailFindWait = 0.1;
   fake.observer.focus = PlimCore::AXFocus{"Editor", "org.editor", {}, {}, 1, {}};
-  const PlimCore::AXNode text = withKeyboard(element(2, "AXTextArea", ""));
+  PlimCore::AXNode text = withKeyboard(element(2, "AXTextArea", ""));
   fake.observer.onOutline = [&](const Observer::OutlineWish&) {
     std::vector<PlimCore::AXNode> elements = {text};
     if (saved) elements.push_back(element(20, "AXStaticText", "Saved"));
     return window("s" + std::to_string(++reads), "org.editor", elements);
   };
+  std::string title;
   fake.observer.onGlance = [&](const auto&) {
-    return PlimCore::Glance{.focus = {"Editor", "org.editor", {}, text, 1, {}}};
+    return PlimCore::Glance{.focus = {"Editor", "org.editor", title, text, 1, {}}};
   };
   fake.session.sink.onPerform = [this](const Action&) { saved = true; };
   using Cursor = PlimCore::TextCursor;
@@ -370,6 +374,8 @@ TEST_F(Trails, WriteNowhereElseInATextThanWhenTheyWereKept) {
     const char *tool, *arguments;
     Cursor kept, now;
     bool runs;
+    const char* title = "*list.txt - Editor";  // in the run
+    const char* cell = "";
   };
   const Cursor tea{"Milk\n", "Tea", "\nBread"}, milk{"Eggs\n", "Milk", "\nTea\nBread"};
   const Case cases[] = {
@@ -383,14 +389,23 @@ TEST_F(Trails, WriteNowhereElseInATextThanWhenTheyWereKept) {
       {"type", R"("text":"2")", {"Milk\nTea", "", ""}, {"Eggs", "", "\nMilk"}, false},
       {"type", R"("text":"2")", {"", "", "Tea"}, {"", "", "Milk\nTea"}, true},
       {"type", R"("text":"2")", {"", "Tea", ""}, {"", "Milk", ""}, true},
+      {"type", R"("text":"2")", {"", "Tea", ""}, {"", "Dear Ann", ""}, false, "letter.txt - Editor"},
+      {"type", R"("text":"2")", {"Tea", "", ""}, {"Dear Ann", "", ""}, false, "letter.txt - Editor"},
+      {"type", R"("text":"2")", {}, {}, true, "letter.txt - Editor"},
+      {"type", R"("text":"2")", tea, tea, true, "list.txt - Editor", "A1"},
+      {"type", R"("text":"2")", tea, tea, false, "budget.ods - Editor", "A1"},
   };
   for (const Case& each : cases) {
     SCOPED_TRACE(each.arguments + (" in " + each.kept.before + each.kept.behind));
     std::filesystem::remove_all(folder);
     fake.observer.cursor = each.kept;
+    fake.observer.emptyText = each.kept.before.empty() && each.kept.behind.empty();
+    title = "list.txt - Editor";
+    text = withKeyboard(element(2, *each.cell ? "AXCell" : "AXTextArea", each.cell));
     fake.call(each.tool, std::string(R"({"app":"org.editor","observe":false,)") + each.arguments + "}");
     ASSERT_THAT(keep("", 1), StartsWith(R"({"kept")"));
     fake.observer.cursor = each.now;
+    title = each.title;
     saved = false;
     EXPECT_THAT(fake.say("trails", R"({"name":"save","run":true})"),
                 HasSubstr(each.runs ? R"("done":true)" : "keys would go to something else"));
