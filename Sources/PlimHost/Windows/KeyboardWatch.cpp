@@ -313,6 +313,9 @@ std::optional<std::string> KeyboardWatch::agentsApp(const Desktop::Window& its, 
     return (now < command_ + afterCommand && mayBeOfCommand) || (found != agents_.end() && now < found->second + late);
   };
   if (hadOne(id) || System::isInAgentShell(pid)) return id;
+  for (const Desktop::App& each : services_.apps.running()) {  // a letter opens a table, in one office program
+    if (each.pid == pid && hadOne(each.id)) return each.id;
+  }
   // What a program starts, as for its help.
   const bool isStarted = std::ranges::any_of(System::ancestorsOf(pid), [&](pid_t each) {
     const std::optional<Desktop::App> starter = services_.apps.ofPid(each);

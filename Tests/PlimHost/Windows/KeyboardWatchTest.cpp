@@ -80,6 +80,33 @@ TEST_F(KeyboardWatchTest, AProgramOfAnAgentTakesNoKeyboardFromWhoWrites) {
   EXPECT_TRUE(takesIt(HandUse::picks)) << "they may have opened it";
 }
 
+/// As an office program, where a letter opens a table.
+TEST_F(KeyboardWatchTest, AnotherApplicationOfTheAgentsProcessTakesNoKeyboardEither) {
+  const std::string letter = "org.gnome.Calculator";
+  const Desktop::Window first = editors.emplace_back("mousepad").window();
+  const auto x = Desktop::X11::Connection::open();
+  xcb_change_property(*x, XCB_PROP_MODE_REPLACE, first.number, x->atom("_GTK_APPLICATION_ID"), XCB_ATOM_STRING, 8,
+                      letter.size(), letter.data());
+  x->synchronise();
+  const TestApp asks("mousepad", {"--opening-mode=window"});
+  uint32_t table = 0;
+  ASSERT_TRUE(eventually([&] {
+    for (const Desktop::Window& each : windows->windows(true)) {
+      if (each.pid == first.pid && each.number != first.number) table = each.number;
+    }
+    return table != 0;
+  }));
+  bringToFront(fields);
+  ASSERT_TRUE(eventually([&] {
+    person(HandUse::writes);
+    return keyboard.isPersons(theirs);
+  }));
+
+  keyboard.agentComes(letter);
+  windows->raise(table);
+  EXPECT_TRUE(eventually([&] { return keyboard.hasTaken(letter) && active() == theirs; }));
+}
+
 TEST_F(KeyboardWatchTest, LeavesThePersonsOwnProgramsAlone) { EXPECT_TRUE(takesIt(HandUse::writes)); }
 
 /// As over a remote desktop, from where the first key is known only once it has gone its way.
