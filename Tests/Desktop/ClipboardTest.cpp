@@ -6,6 +6,7 @@
 
 #include "Base/Files/Files.h"
 #include "Desktop/Input/Input.h"
+#include "Desktop/PlainWindow.h"
 #include "Desktop/X11/Connection.h"
 #include "Fakes/TestApp.h"
 
@@ -99,4 +100,13 @@ TEST(Clipboard, KnowsWhoseTextIsThere) {
   EXPECT_EQ(clipboard->lastCopy(Selection::copied)->pid, other.pid());
   EXPECT_EQ(clipboard->note(), std::nullopt);
   EXPECT_FALSE(clipboard->lastCopy(Selection::selected));
+
+  // As KDE's, whose history is part of the program that shows the panels.
+  PlainWindow panel({0, 0, 200, 30}, "panel");
+  panel.setNumbers("_NET_WM_WINDOW_TYPE", XCB_ATOM_ATOM, {panel.x().atom("_NET_WM_WINDOW_TYPE_DOCK")});
+  const int64_t count = clipboard->changeCount();
+  xcb_set_selection_owner(panel.x(), panel.number(), panel.x().atom("CLIPBOARD"), XCB_CURRENT_TIME);
+  panel.x().synchronise();
+  EXPECT_TRUE(eventually([&] { return clipboard->changeCount() > count; }));
+  EXPECT_EQ(clipboard->lastCopy(Selection::copied)->pid, other.pid());
 }

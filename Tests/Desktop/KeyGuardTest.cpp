@@ -2,13 +2,9 @@
 #include <signal.h>
 #include <xcb/xinput.h>
 
-#include <filesystem>
-#include <fstream>
-
 #include "Desktop/Input/Input.h"
 #include "Desktop/PlainWindow.h"
 #include "Fakes/PersonsDevices.h"
-#include "System/Processes/Programs.h"
 
 using namespace Desktop;
 using testing::ElementsAre;
@@ -58,17 +54,6 @@ struct KeyGuardTest : testing::Test {
                },
                std::chrono::seconds(5)) &&
            all == expected;
-  }
-
-  /// The process of plim-keys; 0 when there is none.
-  static pid_t keeper() {
-    for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
-      std::ifstream children(thread.path() / "children");
-      for (pid_t each = 0; children >> each;) {
-        if (System::programOf(each).filename() == "plim-keys") return each;
-      }
-    }
-    return 0;
   }
 
   std::unique_ptr<Windows> windows = makeWindows();
@@ -170,17 +155,19 @@ TEST_F(KeyGuardTest, AllGoesHomeToAnotherDesktop) {
 
 /// Whatever becomes of the program that holds up the keys.
 TEST_F(KeyGuardTest, NobodyIsLeftWithoutAKeyboard) {
-  const pid_t stopped = keeper();
+  const pid_t stopped = PersonsDevices::keeper();
   ASSERT_GT(stopped, 0);
   kill(stopped, SIGSTOP);
   person.type({a});
-  EXPECT_TRUE(eventually([&] { return keeper() > 0 && keeper() != stopped && person.areKeysWatched(other.number()); }));
+  EXPECT_TRUE(eventually([&] {
+    return PersonsDevices::keeper() > 0 && PersonsDevices::keeper() != stopped && person.areKeysWatched(other.number());
+  }));
   person.type({s, d});
   EXPECT_TRUE(hasKeys(home, {s, d}));
 }
 
 TEST_F(KeyGuardTest, AllGoesHomeAlsoWhereThatProgramEndedBeforeThisOneTyped) {
-  const pid_t ended = keeper();
+  const pid_t ended = PersonsDevices::keeper();
   ASSERT_GT(ended, 0);
   kill(ended, SIGKILL);
   EXPECT_EQ(input->typeAt(input->keyboard(), "a"), 1);

@@ -6,8 +6,12 @@
 #include <xcb/xinput.h>
 #include <xcb/xtest.h>
 
+#include <filesystem>
+#include <fstream>
+
 #include "Desktop/X11/Clients.h"
 #include "Desktop/X11/Grab.h"
+#include "System/Processes/Programs.h"
 
 PersonsDevices::PersonsDevices() {
   EXPECT_TRUE(x_->has(xcb_input_id) && x_->has(xcb_test_id));
@@ -57,6 +61,16 @@ bool PersonsDevices::areKeysWatched(uint32_t window) {
   if (!refused || refused->num_modifiers > 0) return refused != nullptr;
   xcb_input_xi_passive_ungrab_device(*x_, window, 0, XCB_INPUT_DEVICE_ALL_MASTER, 1, XCB_INPUT_GRAB_TYPE_KEYCODE, &any);
   return false;
+}
+
+pid_t PersonsDevices::keeper() {
+  for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
+    std::ifstream children(thread.path() / "children");
+    for (pid_t each = 0; children >> each;) {
+      if (System::programOf(each).filename() == "plim-keys") return each;
+    }
+  }
+  return 0;
 }
 
 uint8_t PersonsDevices::firstEvent() { return xcb_get_extension_data(*x_, &xcb_input_id)->first_event; }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <sys/types.h>
+
 #include <cstdint>
 
 #include "Desktop/X11/Connection.h"
@@ -17,6 +19,8 @@ class PersonsDevices {
 
   /// Whether keys on their way to a window are held up for somebody.
   bool areKeysWatched(uint32_t window);
+  /// The process of plim-keys, which does that for this one; 0 when there is none.
+  static pid_t keeper();
 
  private:
   static constexpr int keyPress = 1, buttonPress = 3;

@@ -20,8 +20,8 @@ class Clipboard {
     std::function<bool(int32_t pid)> mayHave = {};  ///< the programs that get it; all where it is missing
   };
   /// When another program copied something, and which: 0 when nobody can tell. What a program without a window holds,
-  /// as a clipboard history does once the other has quit, counts as copied by the one before it, unless it keeps
-  /// passwords itself.
+  /// or one that shows nothing but panels, as a clipboard history does once the other has quit, counts as copied by the
+  /// one before it, unless it keeps passwords itself.
   struct Copy {
     int32_t pid = 0;
     double at = 0;            ///< on the monotonic clock

@@ -8,6 +8,7 @@
 #include "Base/Time/Clock.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Clipboard/Reading.h"
+#include "Desktop/Windows/WindowList.h"
 #include "Desktop/X11/Clients.h"
 #include "Desktop/X11/Properties.h"
 
@@ -85,8 +86,11 @@ void ClipboardHolder::noteTaken(xcb_atom_t selection, xcb_window_t owner) {
   if (owner != window_) {
     next.copy = {X11::processesOf(*x_, {owner}).front(), Base::monotonicClock().now()};
     next.copy.isPassword = owner == before.by ? before.copy.isPassword : isForPasswords(next.copy.pid);
-    const std::vector<pid_t> shown = X11::processesOf(*x_, X11::managedWindows(*x_));
-    const bool keeps = std::ranges::count(shown, next.copy.pid) == 0 && !next.copy.isPassword;
+    // A desktop's own program, which shows its panels, may keep the clipboard's history as well.
+    const bool showsWindow = std::ranges::any_of(readWindows(*x_, X11::managedWindows(*x_)), [&](const Window& each) {
+      return each.pid == next.copy.pid && each.layer == 0;
+    });
+    const bool keeps = !showsWindow && !next.copy.isPassword;
     if (keeps && before.copy.pid != 0) next.copy = before.copy;
   }
   Base::Monitor::Hold hold(monitor_);

@@ -195,9 +195,7 @@ std::optional<KeyboardWatch::Change> KeyboardWatch::changeTo(uint32_t window, do
 
 /// Until then nothing that the person does says where they are at work.
 void KeyboardWatch::decide(Change change, HandUse last) {
-  const bool isTaken = isAgents(change, last);
-  if (isTaken) services_.input.keepOut(change.window, change.home);  // as well as a key that waits
-  const bool isBack = isTaken && bringBack(change);
+  const bool isTaken = isAgents(change, last), isBack = isTaken && bringBack(change);
   Base::Monitor::Hold hold(monitor_);
   isDeciding_ = false;
   if (active_ != change.window) return;
@@ -230,9 +228,10 @@ void KeyboardWatch::settle(const Change& kept, HandUse what) {
   {
     Base::Monitor::Hold hold(monitor_);
     isDeciding_ = false;
-    if (!goes || active_ != kept.window) return;
-    kept_.reset();
-    goesTo(active_);
+    if (goes && active_ == kept.window) {
+      kept_.reset();
+      goesTo(active_);
+    }
   }
   guardKeys();
 }
@@ -278,6 +277,8 @@ bool KeyboardWatch::bringBack(const Change& change) {
     Base::Monitor::Hold hold(monitor_);
     taken_[change.app] = clock_.now();
   }
+  // A key that is held up goes home first: it would be lost where this takes the other window out of sight.
+  services_.input.keepOut(change.window, change.home);
   return restore(change.home);
 }
 

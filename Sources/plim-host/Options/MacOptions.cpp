@@ -31,6 +31,7 @@ using PlimProtocol::HostOption;
 using PlimProtocol::OptionPages::mac;
 using PlimWords::Lang;
 using PlimWords::phrase;
+using PlimWords::whyOf;
 
 /// What the host needs of the desktop. `missing` tells what is wrong without it, and what helps.
 HostOptionEntry permissionEntry(const char* id, const char* title, PlimWords::Phrase (*missing)(),
@@ -72,7 +73,7 @@ std::vector<HostOption> damagedFileRows(const Host&, Lang lang) {
       row.change = HostOption::Change::elsewhere;
       row.waits = true;
       row.how = say(phrase("%@을 읽을 수 없어서 거기서 고른 것이 지금은 쓰이지 않아요. 고치거나 지워 주세요: %@",
-                           file.path().string(), error.what()),
+                           file.path().string(), whyOf(error)),
                     lang);
       rows.push_back(std::move(row));
     }

@@ -1,10 +1,13 @@
 #include "PlimHost/Windows/KeyboardWatch.h"
 
+#include <signal.h>
+
 #include <list>
 
 #include "Base/Threads/Task.h"
 #include "Base/Threads/Within.h"
 #include "Desktop/PlainWindow.h"
+#include "Desktop/X11/Clients.h"
 #include "Fakes/PersonsDevices.h"
 #include "Fakes/TestDesktop.h"
 
@@ -141,6 +144,23 @@ TEST_F(KeyboardWatchTest, WhatThePersonWritesAfterARestIsInTheirWindow) {
   EXPECT_TRUE(eventually([&] { return value(name).find("asd") != std::string::npos; })) << value(name);
   EXPECT_EQ(active(), theirs);
   EXPECT_EQ(value(text), "");
+}
+
+/// However long it takes the program that holds it up.
+TEST_F(KeyboardWatchTest, TheirFirstKeyComesHomeToAnotherDesktop) {
+  const std::string name = id(fields, "AXTextField", "Name");
+  const uint32_t its = comesWhileTheyRest();
+  Desktop::X11::askManager(*Desktop::X11::shared(), theirs, "_NET_WM_DESKTOP", {1, 2});
+  ASSERT_TRUE(eventually([&] { return !windows->window(theirs)->onScreen; }));
+  const pid_t keeper = PersonsDevices::keeper();
+  ASSERT_GT(keeper, 0);
+  kill(keeper, SIGSTOP);
+  devices.type({a});
+  person(HandUse::writes);
+  Base::pause(Base::monotonicClock(), 0.3);
+  kill(keeper, SIGCONT);
+  EXPECT_TRUE(eventually([&] { return value(name).find('a') != std::string::npos; })) << value(name);
+  EXPECT_TRUE(eventually([&] { return windows->raise(its) == Desktop::Code::ok && windows->space() == 0; }));
 }
 
 TEST_F(KeyboardWatchTest, WhoClicksIntoTheNewWindowStaysThere) {
