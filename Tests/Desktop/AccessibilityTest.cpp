@@ -4,6 +4,8 @@
 #include <signal.h>
 
 #include <algorithm>
+#include <filesystem>
+#include <fstream>
 
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
@@ -159,6 +161,29 @@ TEST_F(AccessibilityTest, SetsAFieldThatFillsItselfWhenItIsEmptied) {
   EXPECT_EQ(accessibility->select(*mail, {0, 1}), Code::ok);
   EXPECT_EQ(accessibility->insert(*mail, "typed over it"), Code::ok);
   EXPECT_EQ(accessibility->read(*mail).value, "typed over it");
+}
+
+/// The dialog would write over the old file, whatever name stands in its field.
+TEST_F(AccessibilityTest, TakesNoNameBehindWhereTheDialogLeavesItAside) {
+  std::ofstream(std::filesystem::path(std::getenv("HOME")) / "old.txt") << "old";
+  TestApp app = TestApp::own("QtFields", {"file"});
+  const uint32_t dialog = app.window("Save as").number;
+  ASSERT_TRUE(eventually([&] { return windows->active().value_or(Window()).number == dialog; }));
+  const Element application = root(app);
+  std::optional<Element> name;
+  ASSERT_TRUE(eventually([&] {
+    bool isChosen = false;
+    for (const Tree::Node& node : tree(application).nodes) {
+      if (node.properties.value == "old.txt") name = node.element;
+      isChosen |= node.properties.selected && node.properties.label() == "old.txt";
+    }
+    return name && isChosen;
+  }));
+  EXPECT_TRUE(accessibility->canSetValue(*name) && accessibility->canInsert(*name));
+  TestApp front("zenity", {"--info"});
+  const uint32_t other = front.window().number;
+  ASSERT_TRUE(eventually([&] { return windows->active().value_or(Window()).number == other; }));
+  EXPECT_TRUE(eventually([&] { return !accessibility->canSetValue(*name) && !accessibility->canInsert(*name); }));
 }
 
 TEST_F(AccessibilityTest, WalksManyElementsInOrder) {

@@ -107,5 +107,13 @@ int main(int count, char** arguments) {
     form->addRow(many);
   }
   window.show();
+  // With "file", a dialog that asks for a file's name, and proposes that of one that is there.
+  if (count > 1 && arguments[1] == std::string_view("file")) {
+    auto* asks = new QFileDialog(&window, "Save as", QDir::homePath());
+    asks->setOption(QFileDialog::DontUseNativeDialog);
+    asks->setAcceptMode(QFileDialog::AcceptSave);
+    asks->selectFile("old.txt");
+    asks->show();
+  }
   return application.exec();
 }

@@ -1,5 +1,6 @@
 #include "Desktop/Accessibility/Accessibility.h"
 
+#include <atspi/atspi-constants.h>
 #include <gio/gio.h>
 #include <unistd.h>
 
@@ -228,8 +229,9 @@ class BusAccessibility : public Accessibility {
   }
 
   bool canSetValue(const Element& element) override {
-    return talk(false,
-                [&](Conversation& with) { return Fields::editable(with, element) || Fields::isNumber(with, element); });
+    const bool can = talk(
+        false, [&](Conversation& with) { return Fields::editable(with, element) || Fields::isNumber(with, element); });
+    return can && !isOverruled(element);
   }
   Code setValue(const Element& element, std::string_view text) override {
     return talk(Code::gone, [&](Conversation& with) { return Fields::setValue(with, element, text); });
@@ -241,7 +243,7 @@ class BusAccessibility : public Accessibility {
     return talk(false, [&](Conversation& with) { return Fields::holdsChoice(with, field); });
   }
   bool canInsert(const Element& element) override {
-    return talk(false, [&](Conversation& with) { return Fields::editable(with, element); });
+    return talk(false, [&](Conversation& with) { return Fields::editable(with, element); }) && !isOverruled(element);
   }
   Code insert(const Element& element, std::string_view text) override {
     return talk(Code::gone, [&](Conversation& with) { return Fields::insert(with, element, text); });
@@ -274,6 +276,27 @@ class BusAccessibility : public Accessibility {
 
  private:
   static inline const Reply<std::optional<Element>> nobody{Code::gone, std::nullopt};
+
+  /// As long as it is behind, Qt's dialog for a file takes the one that is chosen in its list, whatever its field says.
+  bool isOverruled(const Element& field) {
+    const auto dialog = talk(std::optional<Element>(), [&](Conversation& with) {
+      std::optional<Element> each = toolkitOf(with, field) == Toolkit::qt ? std::optional(field) : std::nullopt;
+      for (int level = 0; each && level < 30; level++) {
+        const Reading its = Lookup::read(with, *each, Detail::glance);
+        if (its.states.has(ATSPI_STATE_ACTIVE)) break;
+        if (its.role == ATSPI_ROLE_DIALOG) return each;
+        each = Lookup::parent(with, *each).value;
+      }
+      return std::optional<Element>();
+    });
+    const std::string name = dialog ? read(std::vector{field}).front().value.value_or("") : "";
+    if (name.empty()) return false;
+    const Tree all = walk({*dialog}, {.elements = 1000});
+    for (const Tree::Node& each : all.nodes) {
+      if (each.properties.selected && each.properties.label() == name) return true;
+    }
+    return false;
+  }
 
   /// To be called before anything of the elements is told.
   static void follow(Conversation& with, const std::vector<Element>& elements) {
