@@ -156,6 +156,9 @@ TEST_F(AccessibilityTest, SetsAFieldThatFillsItselfWhenItIsEmptied) {
     EXPECT_EQ(accessibility->setValue(*mail, text), Code::ok);
     EXPECT_EQ(accessibility->read(*mail).value, text);
   }
+  EXPECT_EQ(accessibility->select(*mail, {0, 1}), Code::ok);
+  EXPECT_EQ(accessibility->insert(*mail, "typed over it"), Code::ok);
+  EXPECT_EQ(accessibility->read(*mail).value, "typed over it");
 }
 
 TEST_F(AccessibilityTest, WalksManyElementsInOrder) {

@@ -96,16 +96,23 @@ int32_t unitsFor(Toolkit toolkit, std::string_view text) {
 Code replace(Conversation& conversation, const Element& field, Span span, std::string_view text) {
   Toolkit toolkit = toolkitOf(conversation, field);
   Hands hands(conversation, field);
+  const auto length = [&] { return theirLength(conversation, field).value.value_or(0); };
+  const bool isAll = toolkit == Toolkit::qt && span.from == 0 && span.to > 0 && span.to == length();
   if (span.from < span.to) {
     Code code = hands.act(Bus::deleteText, g_variant_new("(ii)", span.from, span.to));
     if (code != Code::ok) return code;
   }
   if (text.empty()) return Code::ok;
+  const int32_t end = span.from + unitsFor(toolkit, text);
   Code code = hands.act(Bus::insertText,
                         g_variant_new("(isi)", span.from, std::string(text).c_str(), lengthFor(toolkit, text)));
+  // Some fields of Qt, such as that for a file's name, fill themselves again while they are empty.
+  if (const int32_t now = isAll ? length() : 0; code == Code::ok && now > end) {
+    code = hands.act(Bus::deleteText, g_variant_new("(ii)", end, now));
+  }
   if (code != Code::ok) return code;
   // Some fields leave the caret where it was, others put it at their end.
-  hands.act(Bus::setCaretOffset, g_variant_new("(i)", span.from + unitsFor(toolkit, text)));
+  hands.act(Bus::setCaretOffset, g_variant_new("(i)", end));
   return Code::ok;
 }
 
@@ -186,11 +193,7 @@ Code setValue(Conversation& conversation, const Element& field, std::string_view
   if (!editable(conversation, field)) return Code::noAttribute;
   // GTK 4 answers that it set the contents, and does not; Qt leaves some of the old ones.
   if (Toolkit toolkit = toolkitOf(conversation, field); toolkit == Toolkit::gtk4 || toolkit == Toolkit::qt) {
-    const Code code = replace(conversation, field, {0, theirLength(conversation, field).value.value_or(0)}, text);
-    // Some fields of Qt, such as that for a file's name, fill themselves again while they are empty.
-    const int32_t end = unitsFor(toolkit, text), length = theirLength(conversation, field).value.value_or(end);
-    if (code != Code::ok || toolkit != Toolkit::qt || length <= end) return code;
-    return Hands(conversation, field).act(Bus::deleteText, g_variant_new("(ii)", end, length));
+    return replace(conversation, field, {0, theirLength(conversation, field).value.value_or(0)}, text);
   }
   return Hands(conversation, field).act(Bus::setTextContents, g_variant_new("(s)", std::string(text).c_str()));
 }
