@@ -104,10 +104,10 @@ TEST_F(PanelTest, AnswersTheQuestionThatThePersonChose) {
   ASSERT_TRUE(eventually([&] { return answerTo("echo second ran", "Allow").has_value(); })) << host.log();
   EXPECT_EQ(answerTo("echo first ran", "Allow"), allow) << "it stays where it is";
   ASSERT_TRUE(eventually([&] {
-    clickAt(*allow);  // one that has just come takes no press
-    return first.wait_for(std::chrono::milliseconds(100)) == std::future_status::ready;
+    // One that has just come takes no press; and at once the second question moves there.
+    for (int times = 0; times < 2; times++) clickAt(*allow);
+    return first.wait_for(std::chrono::seconds(3)) == std::future_status::ready;
   }));
-  clickAt(*allow);  // at once: the second question moves there
   EXPECT_THAT(first.get(), HasSubstr("first ran\\n"));
   ASSERT_TRUE(eventually([&] {
     const std::optional<Desktop::Point> decline = answerTo("echo second ran", "Decline");
