@@ -173,7 +173,7 @@ void KeyboardWatch::activeIs(uint32_t window) {
   std::optional<HandUse> last;  // while they are at work
   const std::optional<Change> change = changeTo(window, now, last);
   if (change && last && hasAgents()) services_.input.keepOut(window, 0);
-  if (change) last ? decide(*change, *last) : keepOut(*change, now);
+  if (change) last || hasClosed(*change) ? decide(*change, last) : keepOut(*change, now);
   if (window) guardKeys();  // none is active while one comes up
 }
 
@@ -183,19 +183,20 @@ std::optional<KeyboardWatch::Change> KeyboardWatch::changeTo(uint32_t window, do
   Base::Monitor::Hold hold(monitor_);
   if (window == active_) return std::nullopt;
   active_ = window;
-  kept_.reset();
+  if (kept_) left_ = *std::exchange(kept_, std::nullopt);
+  const Change left = window ? std::exchange(left_, {0, 0}) : Change{0, 0};
   const bool isAtWork = now < lastAt_ + services_.policy.humanGrace, hasPicked = isAtWork && last_ == HandUse::picks;
   if (hasPicked && now < lastAt_ + atOnce) goesTo(window);
   const bool mayBeStarted = !isAtWork && now < lastStart_ + starting && lastAgent_ < lastStart_;
   if (!window || !home_ || window == home_ || hasPicked || mayBeStarted) return std::nullopt;
   if (isAtWork) last = last_;
   isDeciding_ = true;
-  return Change{window, home_};
+  return Change{window, home_, left.app, left.window};
 }
 
 /// Until then nothing that the person does says where they are at work.
-void KeyboardWatch::decide(Change change, HandUse last) {
-  const bool isTaken = isAgents(change, last), isBack = isTaken && bringBack(change);
+void KeyboardWatch::decide(Change change, std::optional<HandUse> last) {
+  const bool isTaken = hasClosed(change) || isAgents(change, last), isBack = isTaken && bringBack(change);
   Base::Monitor::Hold hold(monitor_);
   isDeciding_ = false;
   if (active_ != change.window) return;
@@ -254,6 +255,16 @@ void KeyboardWatch::goesTo(uint32_t window) {
   if (touched_.size() >= most) touched_.clear();
   home_ = window;
   touched_[window] = lastAt_;
+}
+
+/// Whether an agent's window has gone that had the keyboard while the person rested. Some managers go on with the
+/// topmost one then, which may be plim's own, where a space presses a button.
+bool KeyboardWatch::hasClosed(const Change& change) const {
+  const auto shows = [&](uint32_t window) {
+    const std::optional<Desktop::Window> its = services_.windows.window(window);
+    return its && its->onScreen;
+  };
+  return change.before && !shows(change.before) && shows(change.home);
 }
 
 /// Whether the window has the keyboard through an agent, and not as the person wanted it; `last` is what they did while

@@ -74,12 +74,14 @@ class KeyboardWatch {
   struct Change {
     uint32_t window, home;
     std::string app = {};  ///< of an agent
+    uint32_t before = 0;   ///< its window that had the keyboard until then
   };
 
   void activeIs(uint32_t window);
   std::optional<Change> changeTo(uint32_t window, double now, std::optional<PlimCore::HandUse>& last);
-  void decide(Change change, PlimCore::HandUse last);
+  void decide(Change change, std::optional<PlimCore::HandUse> last);
   void keepOut(Change change, double since);
+  bool hasClosed(const Change& change) const;
   bool isAgents(Change& change, std::optional<PlimCore::HandUse> last) const;
   void settle(const Change& kept, PlimCore::HandUse what);
   bool isDecided() const;
@@ -102,6 +104,7 @@ class KeyboardWatch {
   uint32_t active_ GUARDED_BY(monitor_) = 0;
   bool isDeciding_ GUARDED_BY(monitor_) = false;             ///< whether that keeps the keyboard
   std::optional<Change> kept_ GUARDED_BY(monitor_);          ///< the person's keys stay out of the active window
+  Change left_ GUARDED_BY(monitor_) = {0, 0};                ///< the last such, while no window is active
   uint32_t home_ GUARDED_BY(monitor_) = 0;                   ///< where the person worked last
   std::map<uint32_t, double> touched_ GUARDED_BY(monitor_);  ///< by window
   PlimCore::HandUse last_ GUARDED_BY(monitor_) = PlimCore::HandUse::picks;

@@ -163,6 +163,29 @@ TEST_F(KeyboardWatchTest, TheirFirstKeyComesHomeToAnotherDesktop) {
   EXPECT_TRUE(eventually([&] { return windows->raise(its) == Desktop::Code::ok && windows->space() == 0; }));
 }
 
+/// As under GNOME and MATE, where the topmost window is next, and that is often plim's panel.
+TEST_F(KeyboardWatchTest, WhenAnAgentsWindowClosesThePersonsHasTheKeyboardWhicheverIsNext) {
+  PlainWindow next({600, 100, 300, 200}, "next");
+  xcb_unmap_window(next.x(), next.number());
+  next.x().synchronise();
+  ASSERT_TRUE(eventually([&] { return !windows->window(next.number()); }));
+  bringToFront(fields);
+  ASSERT_TRUE(eventually([&] {
+    person(HandUse::writes);
+    return keyboard.isPersons(theirs);
+  }));
+  const uint32_t its = comesWhileTheyRest();
+  next.setNumbers("_NET_WM_USER_TIME", XCB_ATOM_CARDINAL, {0});  // the manager has it wait behind the active one
+  next.show();
+  ASSERT_EQ(active(), its);
+
+  editors.pop_back();
+  ASSERT_TRUE(eventually([&] { return !windows->window(its); }));
+  EXPECT_TRUE(eventually([&] { return keyboard.hasTaken(editor) || active() == next.number(); }));
+  EXPECT_TRUE(eventually([&] { return active() == theirs; }));
+  EXPECT_TRUE(keyboard.isPersons(theirs));
+}
+
 TEST_F(KeyboardWatchTest, WhoClicksIntoTheNewWindowStaysThere) {
   const uint32_t its = comesWhileTheyRest();
   clickAt(windows->window(its)->frame.center());
