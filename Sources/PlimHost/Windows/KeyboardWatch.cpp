@@ -68,6 +68,7 @@ void KeyboardWatch::presses(const Desktop::PersonInput::Touch& touch) {
   if (touch.writes) pointer_ = touch.pointer;
   if (touch.kind == Kind::holds) worksAt(clock_.now());  // a list of windows shows until Alt is let go
   picked_ = touch.isPress() ? std::optional(picked) : std::nullopt;
+  if (touch.isPress()) hasClicked_ = touch.kind == Kind::button;
 }
 
 bool KeyboardWatch::isDecided() const {
@@ -170,28 +171,63 @@ void KeyboardWatch::giveBack(uint32_t before) {
 
 void KeyboardWatch::activeIs(uint32_t window) {
   const double now = clock_.now();
+  const bool unasked = window && (leaveClosed() || isJustStarted(window));
   std::optional<HandUse> last;  // while they are at work
-  const std::optional<Change> change = changeTo(window, now, last);
+  const std::optional<Change> change = changeTo(window, now, unasked, last);
   if (change && last && hasAgents()) services_.input.keepOut(window, 0);
   if (change) last || hasClosed(*change) ? decide(*change, last) : keepOut(*change, now);
   if (window) guardKeys();  // none is active while one comes up
 }
 
+/// Whether the window in which the person worked has closed, as a dialog does. They are in the one before it then:
+/// which comes to the front is the manager's choice, not theirs, and may be an agent's that had the keyboard for a
+/// moment.
+bool KeyboardWatch::leaveClosed() {
+  const auto now = [this] {
+    Base::Monitor::Hold hold(monitor_);
+    return std::pair(home_, touched_);
+  };
+  const auto [closed, touched] = now();
+  if (!closed || services_.windows.window(closed)) return false;
+  uint32_t before = 0;
+  for (const Desktop::Window& each : services_.windows.windows(true)) {
+    const auto found = touched.find(each.number);
+    if (found != touched.end() && (!before || found->second > touched.at(before))) before = each.number;
+  }
+  Base::Monitor::Hold hold(monitor_);
+  if (!before || home_ != closed) return false;
+  home_ = before;
+  return true;
+}
+
+/// Whether it comes up for the first time, in a program that a command of an agent has just started. Nobody can have
+/// chosen it yet, unless it lies where they clicked.
+bool KeyboardWatch::isJustStarted(uint32_t window) {
+  constexpr double just = 3;
+  const std::optional<Desktop::Window> its = services_.windows.window(window);
+  if (!its || its->pid <= 0 || System::ageOf(its->pid) > just || !System::isInAgentShell(its->pid)) return false;
+  const std::optional<Desktop::Point> pointer = services_.input.pointer();
+  Base::Monitor::Hold hold(monitor_);
+  const bool isFirst = std::exchange(started_, its->pid) != its->pid;
+  return isFirst && !(hasClicked_ && pointer && its->frame.contains(*pointer));
+}
+
 /// What is to be decided now that this window is active.
-std::optional<KeyboardWatch::Change> KeyboardWatch::changeTo(uint32_t window, double now,
+std::optional<KeyboardWatch::Change> KeyboardWatch::changeTo(uint32_t window, double now, bool unasked,
                                                              std::optional<HandUse>& last) {
   Base::Monitor::Hold hold(monitor_);
   if (window == active_) return std::nullopt;
   active_ = window;
   if (kept_) left_ = *std::exchange(kept_, std::nullopt);
   const Change left = window ? std::exchange(left_, {0, 0}) : Change{0, 0};
-  const bool isAtWork = now < lastAt_ + services_.policy.humanGrace, hasPicked = isAtWork && last_ == HandUse::picks;
+  const bool isAtWork = now < lastAt_ + services_.policy.humanGrace;
+  const bool hasPicked = isAtWork && last_ == HandUse::picks && !unasked;
   if (hasPicked && now < lastAt_ + atOnce) goesTo(window);
   const bool mayBeStarted = !isAtWork && now < lastStart_ + starting && lastAgent_ < lastStart_;
   if (!window || !home_ || window == home_ || hasPicked || mayBeStarted) return std::nullopt;
   if (isAtWork) last = last_;
   isDeciding_ = true;
-  return Change{window, home_, left.app, left.window};
+  return Change{window, home_, left.app, left.window, unasked};
 }
 
 /// Until then nothing that the person does says where they are at work.
@@ -273,11 +309,12 @@ bool KeyboardWatch::isAgents(Change& change, std::optional<HandUse> last) const 
   const std::optional<Desktop::Window> theirs = services_.windows.window(change.home),
                                        its = services_.windows.window(change.window);
   if (!theirs || !its || its->pid <= 0 || isOurs(its->pid) || its->blocks(*theirs)) return false;
+  if (change.unasked && its->pid == theirs->pid) return false;
   if ((last && !theirs->onScreen) || isAskedForByPerson(change.window)) return false;
   const std::optional<std::string> app = agentsApp(*its, last);
   if (!app || services_.policy.agentHandsOffApps.contains(*app) || hasMovedInto(its->frame)) return false;
   change.app = *app;
-  if (last != HandUse::confirms) return true;
+  if (last != HandUse::confirms || change.unasked) return true;
   const std::optional<Desktop::App> program = services_.apps.ofPid(theirs->pid);
   return theirs->pid != its->pid && !(program && program->terminal);
 }
