@@ -20,6 +20,9 @@ Desktop::Element menuBar(AXReader& reader, const std::optional<std::string>& id)
   refuseOurs(app.pid.value_or(0));
   const auto application = reader.application(app);
   if (!application) throw AXFailure::mute(app.name);
+  for (const Desktop::Element& window : reader.windowsOf(app, *application)) {
+    if (const auto bar = reader.accessibility().menuBar(window).value) return *bar;
+  }
   const auto bar = reader.accessibility().menuBar(*application);
   if (!bar.value && bar.code == Desktop::Code::noAttribute) throw AXFailure::noMenuBar(app.name);
   if (!bar.value) throw AXFailure::refused("reading its menu bar", bar.code);

@@ -1,3 +1,5 @@
+#include <set>
+
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Actions/Action.h"
 #include "PlimHost/Reader/FocusedField.h"
@@ -162,6 +164,27 @@ TEST_F(TypingTest, PressesQuietlyAndNeverInFront) {
   EXPECT_EQ(why(click(seven, PlimCore::MouseButton::right)), "click needs the pointer or the keys");
   EXPECT_EQ(why(key("a")), "key needs the pointer or the keys");
   EXPECT_EQ(why(click(display)), display + " cannot be pressed without the pointer");
+}
+
+TEST_F(TypingTest, ChoosesBehindFromTheMenusOfTheWindowThatItsKeysGoTo) {
+  TestApp editor("mousepad"), front = TestApp::own("QtFields");
+  front.window();  // it comes to the front when it starts
+  bringToFront(editor);
+  id(editor, "AXTextArea");
+  auto titles = [&] {
+    std::set<std::string> all;
+    for (const Desktop::Window& each : windows->windows(false)) {
+      if (each.pid == editor.pid()) all.insert(each.title.value_or(""));
+    }
+    return all;
+  };
+  keys({"ctrl+shift+n"});
+  ASSERT_TRUE(
+      eventually([&] { return windows->active().value_or(Desktop::Window()).title == "Untitled 2 - Mousepad"; }));
+  ASSERT_TRUE(eventually([&] { return caret(reader).has_value(); }));
+  bringToFront(front);
+  behind(reader, {Action::Menu{{"File", "Close Window"}}}, "org.xfce.mousepad");
+  EXPECT_TRUE(eventually([&] { return titles() == std::set<std::string>{"Untitled 1 - Mousepad"}; }));
 }
 
 TEST_F(TypingTest, ReadsAndChoosesFromMenus) {
