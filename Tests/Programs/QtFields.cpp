@@ -60,7 +60,9 @@ int main(int count, char** arguments) {
   file->addAction("&Open...", QKeySequence("Ctrl+O"), ask);
   file->addSeparator();
   file->addAction("Ne&ver")->setEnabled(false);
-  file->addMenu("More")->addAction("Rename", QKeySequence("Ctrl+Shift+R"), [&] { window.setWindowTitle("Renamed"); });
+  QMenu* more = file->addMenu("More");
+  more->addAction("Rename", QKeySequence("Ctrl+Shift+R"), [&] { window.setWindowTitle("Renamed"); });
+  more->addAction("Nothing...");
 
   // With "group", a box that has a caption of its own around fields with theirs.
   if (count > 1 && arguments[1] == std::string_view("group")) {

@@ -2,6 +2,7 @@
 
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Actions/Action.h"
+#include "PlimCore/Records/AgentCall.h"
 #include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/Menus.h"
 #include "PlimHost/Reader/QuietActs.h"
@@ -164,6 +165,20 @@ TEST_F(TypingTest, PressesQuietlyAndNeverInFront) {
   EXPECT_EQ(why(click(seven, PlimCore::MouseButton::right)), "click needs the pointer or the keys");
   EXPECT_EQ(why(key("a")), "key needs the pointer or the keys");
   EXPECT_EQ(why(click(display)), display + " cannot be pressed without the pointer");
+}
+
+TEST_F(TypingTest, SeesWhetherAMenuBehindBringsUpItsDialog) {
+  using PlimCore::CallSteps;
+  TestApp qt = TestApp::own("QtFields"), front("mousepad");
+  id(qt, "AXMenuItem", "File");
+  bringToFront(front);
+  const auto steps = std::make_shared<CallSteps>(1);
+  const auto bound = CallSteps::current.with(steps);
+  const std::string app = apps->ofPid(qt.pid())->id;
+  behind(reader, {Action::Menu{{"File", "More", "Nothing..."}}}, app);
+  EXPECT_EQ(steps->count(PlimCore::CallStep::noDialog), 1);
+  behind(reader, {Action::Menu{{"File", "Open..."}}}, app);
+  EXPECT_EQ(steps->count(PlimCore::CallStep::noDialog), 1);
 }
 
 TEST_F(TypingTest, ChoosesBehindFromTheMenusOfTheWindowThatItsKeysGoTo) {
