@@ -117,5 +117,17 @@ int main(int count, char** arguments) {
     asks->selectFile("old.txt");
     asks->show();
   }
+  // With "open", one that asks which files to open, and has a name in its field that nobody chose.
+  if (count > 1 && arguments[1] == std::string_view("open")) {
+    auto* asks = new QFileDialog(&window, "Open files", QDir::homePath());
+    asks->setOption(QFileDialog::DontUseNativeDialog);
+    asks->setFileMode(QFileDialog::ExistingFiles);
+    QObject::connect(asks, &QFileDialog::filesSelected, [&](const QStringList& files) {
+      window.setWindowTitle(QString("%1 %2").arg(files.size()).arg(QFileInfo(files.last()).fileName()));
+    });
+    asks->findChild<QLineEdit*>()->setText("none.txt");
+    asks->setAttribute(Qt::WA_ShowWithoutActivating);
+    asks->show();
+  }
   return application.exec();
 }
