@@ -195,6 +195,14 @@ TEST_F(PanelTest, StaysMinimisedWhileAgentsWork) {
   EXPECT_TRUE(eventually([&] { return says("An agent is looking") || says("No agent at work"); }));
 }
 
+// It comes to the front when plim starts, and the person may be writing just then.
+TEST_F(PanelTest, TakesNoSpaceThatWasMeantForAText) {
+  ASSERT_TRUE(eventually([&] { return says("No agent at work") && activeTitle() == "plim"; }));
+  keys({"space"});
+  Base::pause(Base::monotonicClock(), 0.5);
+  EXPECT_THAT(host.log(), testing::Not(HasSubstr("agents stopped")));
+}
+
 TEST_F(PanelTest, StopsAgentsAndComesBackWithASecondStart) {
   press("plim", "Stop");
   host.logged("agents stopped by plim's panel");
@@ -341,6 +349,7 @@ TEST_F(PanelTest, TakesAnswersFromTheKeyboardOneAfterTheOther) {
     asked.push_back(command(each));
     ASSERT_TRUE(eventually([&] { return answerTo(each, "Decline").has_value(); })) << host.log();
   }
+  keys({"Tab"});  // to "Stop"
   for (std::future<std::string>& each : asked) {
     keys({"Tab"});  // from "Stop", or from the question that came next
     ASSERT_TRUE(eventually([&] {
