@@ -106,19 +106,21 @@ bool holdsInOrder(const std::vector<std::string>& texts, const std::vector<std::
   });
 }
 
-/// The place of the cursor in a text of many lines and its document, as `TrailInto::keys`; the document alone in a
-/// spreadsheet. Missing in other fields, in an empty text, and where agents may not read it.
+/// The place of the cursor in a text of many lines and its document, as `TrailInto::keys`; in a spreadsheet the
+/// document with its sheet alone. Missing in other fields, in an empty text, and where agents may not read it.
 std::optional<std::vector<std::string>> cursorPlace(CoreRunner& runner, const std::string& app,
                                                     const PlimCore::AXFocus& focus) {
   if (!focus.element) return std::nullopt;
   const std::string document = TrailInto::documentIn(focus.window.value_or(""));
-  if (focus.element->role == "AXCell" && PlimCore::isCellPlace(focus.element->label)) return std::vector{document};
-  if (focus.element->role != "AXTextArea") return std::nullopt;
+  const bool isCell = focus.element->role == "AXCell" && PlimCore::isCellPlace(focus.element->label);
+  if (!isCell && focus.element->role != "AXTextArea") return std::nullopt;
   const std::optional<PlimCore::TextCursor> cursor = runner.observer->textCursor(app);
+  if (isCell) return std::vector{cursor && !cursor->sheet.empty() ? document + ", " + cursor->sheet : document};
   if (!cursor) return std::nullopt;
   const bool isAll = !cursor->selected.empty() && runner.observer->isEmptyText(app) == true;
   const std::optional<std::string> place = isAll ? "all of the text" : cursor->place();
   if (!place || runner.filter.hide(*place, PlimCore::TextSource::result) != *place) return std::nullopt;
+  if (cursor->beginsLine()) return std::vector<std::string>{*place, "on a new line", document};
   return std::vector{*place, document};
 }
 
@@ -195,8 +197,9 @@ std::optional<TypedInto> lookWhere(CoreRunner& runner, const Action& action, con
   if (set && typed.into.keys && TrailInto::isDocument(typed.into.keys->back())) {
     typed.into.keys = std::vector{typed.into.keys->back()};
   }
-  // An empty cell may be one of a new document, which is numbered.
-  if (typed.into.empty == true && typed.into.keys && TrailInto::isDocument(typed.into.keys->front())) {
+  // An empty cell may be one of a new document, which is numbered and no file yet.
+  if (typed.into.empty == true && typed.into.keys && TrailInto::isDocument(typed.into.keys->front()) &&
+      typed.into.keys->front().find('.') == std::string::npos) {
     typed.into.keys.reset();
   }
   if (input) typed.into.field = input->kind;

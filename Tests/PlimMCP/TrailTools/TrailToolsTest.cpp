@@ -376,6 +376,7 @@ TEST_F(Trails, WriteNowhereElseInATextThanWhenTheyWereKept) {
     bool runs;
     const char* title = "*list.txt - Editor";  // in the run
     const char* cell = "";
+    const char* first = "list.txt - Editor";  // when it was kept
   };
   const Cursor tea{"Milk\n", "Tea", "\nBread"}, milk{"Eggs\n", "Milk", "\nTea\nBread"};
   const Case cases[] = {
@@ -394,13 +395,20 @@ TEST_F(Trails, WriteNowhereElseInATextThanWhenTheyWereKept) {
       {"type", R"("text":"2")", {}, {}, true, "letter.txt - Editor"},
       {"type", R"("text":"2")", tea, tea, true, "list.txt - Editor", "A1"},
       {"type", R"("text":"2")", tea, tea, false, "budget.ods - Editor", "A1"},
+      {"type", R"("text":"2")", {}, {}, false, "budget.ods - Editor", "A1"},
+      {"type", R"("text":"2")", {}, {}, true, "New 2 - Editor", "A1", "New 1 - Editor"},
+      {"type", R"("text":"2")", {.sheet = "May"}, {.sheet = "May"}, true, "list.txt - Editor", "A1"},
+      {"type", R"("text":"2")", {.sheet = "May"}, {.sheet = "Towns"}, false, "list.txt - Editor", "A1"},
+      {"type", R"("text":"2")", {"Tea\n", "", ""}, {"Milk\nEggs\n", "", ""}, true},
+      {"type", R"("text":"2")", {"Tea\n", "", ""}, {"Tea\n2", "", ""}, false},
+      {"type", R"("text":"\n2")", {"Tea", "", ""}, {"Tea\n", "", ""}, true},
   };
   for (const Case& each : cases) {
     SCOPED_TRACE(each.arguments + (" in " + each.kept.before + each.kept.behind));
     std::filesystem::remove_all(folder);
     fake.observer.cursor = each.kept;
     fake.observer.emptyText = each.kept.before.empty() && each.kept.behind.empty();
-    title = "list.txt - Editor";
+    title = each.first;
     text = withKeyboard(element(2, *each.cell ? "AXCell" : "AXTextArea", each.cell));
     fake.call(each.tool, std::string(R"({"app":"org.editor","observe":false,)") + each.arguments + "}");
     ASSERT_THAT(keep("", 1), StartsWith(R"({"kept")"));
