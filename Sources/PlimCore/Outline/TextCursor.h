@@ -15,8 +15,9 @@ struct TextCursor {
   /// Where the cursor is, in words that fit no other place: an end of the text, or the line with what is selected.
   /// Missing when there is no text but the selected one.
   std::optional<std::string> place() const;
+  bool isAtEnd() const { return selected.empty() && behind.empty() && !before.empty(); }
   /// Whether what is typed at the end of the text begins a line.
-  bool beginsLine() const { return selected.empty() && behind.empty() && before.ends_with('\n'); }
+  bool beginsLine() const { return isAtEnd() && before.ends_with('\n'); }
 
   bool operator==(const TextCursor&) const = default;
 };

@@ -120,8 +120,8 @@ std::optional<std::vector<std::string>> cursorPlace(CoreRunner& runner, const st
   const bool isAll = !cursor->selected.empty() && runner.observer->isEmptyText(app) == true;
   const std::optional<std::string> place = isAll ? "all of the text" : cursor->place();
   if (!place || runner.filter.hide(*place, PlimCore::TextSource::result) != *place) return std::nullopt;
-  if (cursor->beginsLine()) return std::vector<std::string>{*place, "on a new line", document};
-  return std::vector{*place, document};
+  if (!cursor->isAtEnd()) return std::vector{*place, document};
+  return std::vector<std::string>{*place, cursor->beginsLine() ? "on a new line" : "in its last line", document};
 }
 
 /// What keys go to, as `TrailInto::keys`: what has the keyboard, and as many more as they step on to. Missing in the

@@ -401,7 +401,7 @@ TEST_F(Trails, WriteNowhereElseInATextThanWhenTheyWereKept) {
       {"type", R"("text":"2")", {.sheet = "May"}, {.sheet = "Towns"}, false, "list.txt - Editor", "A1"},
       {"type", R"("text":"2")", {"Tea\n", "", ""}, {"Milk\nEggs\n", "", ""}, true},
       {"type", R"("text":"2")", {"Tea\n", "", ""}, {"Tea\n2", "", ""}, false},
-      {"type", R"("text":"\n2")", {"Tea", "", ""}, {"Tea\n", "", ""}, true},
+      {"type", R"("text":"\n2")", {"Tea", "", ""}, {"Tea\n", "", ""}, false},
   };
   for (const Case& each : cases) {
     SCOPED_TRACE(each.arguments + (" in " + each.kept.before + each.kept.behind));
