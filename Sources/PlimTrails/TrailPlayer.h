@@ -96,7 +96,7 @@ class TrailPlayer {
  public:
   TrailPlayer(Trail trail, TrailParameters params, TrailPolicy policy)
       : trail_(std::move(trail)),
-        params_(std::move(params)),
+        params_(TrailParams::withFiles(std::move(params))),
         policy_(std::move(policy)),
         check_(trail_.check.filled(params_)) {}
 

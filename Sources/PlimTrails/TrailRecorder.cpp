@@ -252,19 +252,20 @@ std::variant<Trail, TrailRefusal> TrailRecorder::keep(const Wish& wish, const st
 
   TrailCheck whole = wish.check.filled(wish.params);
   whole.whole = true;
-  Trail trail{.name = wish.name, .about = wish.about, .check = wish.check.marked(wish.params), .kept = at};
+  const TrailParameters params = TrailParams::withFiles(wish.params);
+  Trail trail{.name = wish.name, .about = wish.about, .check = wish.check.marked(params), .kept = at};
   try {
     for (size_t i = first; i < deeds_.size(); i++) {
-      trail.steps.push_back(markedStep(deeds_[i], wish.params, i - first + 1));
+      trail.steps.push_back(markedStep(deeds_[i], params, i - first + 1));
       if (!trail.steps.back().target) continue;
-      TrailChoices choices = choicesOf(std::span(deeds_).subspan(first, i - first + 1), wish.params);
+      TrailChoices choices = choicesOf(std::span(deeds_).subspan(first, i - first + 1), params);
       if (!choices.empty()) trail.steps.back().target->choices = std::move(choices);
     }
   } catch (const TrailRefusal& refusal) {
     return refusal;
   }
   trail.check.whole = whole.passes(*screen);
-  markChosen(trail.steps, wish.params);
+  markChosen(trail.steps, params);
   forgetDocuments(trail.steps);
   for (const auto& [name, text] : wish.params) {
     const std::string mark = TrailParams::mark(name);

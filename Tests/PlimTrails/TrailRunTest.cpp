@@ -389,6 +389,23 @@ TEST_F(Recorder, WhatKeysChoseByAParameterIsNotExpectedAgain) {
   EXPECT_EQ(chosen("An"), "nothing");
 }
 
+TEST_F(Recorder, TheDocumentOfAnAddressIsTheOneOfThatRun) {
+  const TrailInto into{.keys = {{"in /home/ann/my list.txt - Editor"}}};
+  const std::pair<const char*, const char*> files[] = {{"file:///home/ann/my%20list.txt", "file:///home/ann/b.txt"},
+                                                       {"/home/ann/my list.txt", "/home/ann/b.txt"}};
+  for (const auto& [file, other] : files) {
+    recorder.note({"open_url", {{"url", file}}, {}, {}, {}}, {});
+    recorder.note({"type", {{"text", "Tea"}}, {}, {}, {}, into}, {});
+    ASSERT_EQ(keep(recorder.deeds().back().number - 1, {{"file", file}}), "kept");
+    TrailPlayer player(kept, {{"file", other}}, runPolicy);
+    player.begin({10});
+    player.performed({TrailOutcome::Ok{}}, {10});
+    const TrailNeed need = player.read({part(1, "AXWindow", ""), {}}, {10});
+    ASSERT_TRUE(std::holds_alternative<TrailCall>(need.value));
+    EXPECT_THAT(*std::get<TrailCall>(need.value).keysGoTo, ElementsAre("in /home/ann/b.txt - Editor"));
+  }
+}
+
 TEST_F(Recorder, APasswordIsKeptOnlyAsAParameter) {
   recorder.note({"type", {{"text", "birchwood"}}, {}, {}, {}}, {}, {TrailSecret::all});
   EXPECT_EQ(keep(1),
