@@ -128,6 +128,10 @@ TrailChoices choicesOf(std::span<const TrailDeed> deeds, const TrailParameters& 
       if (deeds.back().step->tool == "set_value") choices[each.said()] = TrailWords::marked(*each.chosen, params);
       continue;
     }
+    if (each.role == TrailForm::articles) {
+      if (sends) choices[each.said()] = *each.chosen;
+      continue;
+    }
     const bool isTouched = touched.contains(each.said());
     isInForm = isInForm || isTouched;
     const bool isOneOf = each.role == "AXTab" || each.role == "AXRadioButton";

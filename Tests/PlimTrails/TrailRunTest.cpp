@@ -516,4 +516,36 @@ TEST(TrailForm, EndsWithTheElementThatSendsIt) {
             "AXComboBox \"Size\" is \"large\", and was \"small\" in the kept run");
 }
 
+TEST(TrailForm, CountsTheArticlesThatAButtonBuys) {
+  const TrailNode tea = part(10, "AXRow", "", {part(11, "AXStaticText", "Tea"), part(12, "AXStaticText", "4.50")});
+  const TrailNode jam = part(20, "AXRow", "3 jars of jam, € 9");
+  const TrailNode express = part(30, "AXRow", "", {part(31, "AXRadioButton", "Tomorrow, € 5")});
+  const TrailNode linked = part(40, "AXRow", "", {part(41, "AXLink", "Honey € 7")});
+  const TrailNode terms = part(50, "AXRow", "Terms of 02.01.2027"), remove = part(60, "AXButton", "Remove");
+  struct Case {
+    std::vector<TrailNode> before, behind;
+    const char* articles;
+    const char* button = "Place order";
+  };
+  const Case cases[] = {
+      {{tea}, {}, "1"},
+      {{tea, jam}, {}, "2"},
+      {{tea}, {jam}, "2"},
+      {{linked, express, terms}, {linked, express, terms}, "1"},
+      {{remove}, {remove, remove}, "0"},
+      {{remove, remove}, {}, "1"},
+      {{part(61, "AXTextField", "Pieces"), part(62, "AXTextField", "Pieces")}, {}, "1"},
+      {{tea, jam}, {}, nullptr, "Add to cart"},
+  };
+  for (const Case& each : cases) {
+    TrailNode page = part(1, "AXWebArea", "", each.before);
+    page.children.push_back(part(2, "AXButton", each.button));
+    page.children.insert(page.children.end(), each.behind.begin(), each.behind.end());
+    const std::vector<TrailField> fields = TrailForm::before(page, 2);
+    const auto its = std::ranges::find(fields, TrailForm::articles, &TrailField::role);
+    ASSERT_EQ(its != fields.end(), each.articles != nullptr);
+    if (each.articles) EXPECT_EQ(its->chosen, each.articles);
+  }
+}
+
 }  // namespace

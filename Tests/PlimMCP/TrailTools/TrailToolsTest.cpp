@@ -355,6 +355,29 @@ TEST_F(Trails, SendNoKeysToOthersThanWhenTheyWereKept) {
   }
 }
 
+TEST_F(Trails, OrderNoMoreThanWhenTheyWereKept) {
+  std::filesystem::remove_all(folder);
+  std::vector<std::string> cart = {"Tea € 4.50"};
+  fake.observer.onOutline = [&](const Observer::OutlineWish&) {
+    std::vector<PlimCore::AXNode> elements = {element(2, "AXButton", "Place order")};
+    for (const std::string& each : cart) elements.push_back(element(10 + std::ssize(elements), "AXRow", each));
+    if (saved) elements.push_back(element(9, "AXStaticText", "Saved"));
+    return window("s" + std::to_string(++reads), "org.editor", elements);
+  };
+  fake.call("observe", "{}");
+  fake.call("click", R"({"observe":false,"element":"s1.e2"})");
+  ASSERT_THAT(keep("", 1), StartsWith(R"({"kept")"));
+  const auto run = [&] {
+    saved = false;
+    return fake.say("trails", R"({"name":"save","run":true})");
+  };
+  cart = {"Coffee € 12.90"};
+  EXPECT_THAT(run(), StartsWith(R"({"done":true)"));
+  cart.push_back("Jam € 3.30");
+  EXPECT_THAT(run(), HasSubstr("the page lists more articles than in the kept run"));
+  EXPECT_FALSE(saved) << "nothing was ordered";
+}
+
 TEST_F(Trails, WriteNowhereElseInATextThanWhenTheyWereKept) {
   fake.session.policy.trailFindWait = 0.1;
   fake.observer.focus = PlimCore::AXFocus{"Editor", "org.editor", {}, {}, 1, {}};
