@@ -37,6 +37,7 @@ BASE_FIELDS(TrailInto) {
   field("empty", it.empty);
   field("held", it.held);
   field("keys", it.keys);
+  field("text", it.text);
 }
 
 BASE_FIELDS(TrailStep) {
@@ -112,6 +113,10 @@ constexpr std::string_view inDocument = "in ";
 
 std::string TrailInto::documentIn(std::string_view title) {
   return std::string(inDocument) + TrailForm::documentOf(title);
+}
+
+bool TrailInto::holds(std::string_view field, std::string_view text) {
+  return !text.empty() && (field == text || field.substr(0, field.rfind('.')) == text);
 }
 
 bool TrailInto::isDocument(std::string_view key) { return key.starts_with(inDocument); }

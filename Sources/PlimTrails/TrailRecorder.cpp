@@ -64,6 +64,14 @@ TrailStep markedStep(const TrailDeed& deed, const TrailParameters& params, size_
   return step;
 }
 
+/// Whether the step puts the parameter somewhere.
+bool fills(const TrailStep& step, const std::string& mark) {
+  return std::ranges::any_of(step.arguments, [&](const auto& each) {
+    return std::ranges::any_of(strings(each.second),
+                               [&](const std::string& text) { return text.find(mark) != text.npos; });
+  });
+}
+
 /// Puts marks into what keys chose from lists. What they chose by a text that is another one at each run is not kept,
 /// unless it was that text.
 void markChosen(std::vector<TrailStep>& steps, const TrailParameters& params) {
@@ -75,6 +83,27 @@ void markChosen(std::vector<TrailStep>& steps, const TrailParameters& params) {
     const bool isParam =
         std::ranges::any_of(params, [&](const auto& each) { return chosen == TrailParams::mark(each.first); });
     step.after->chosen = isByParam && !isParam ? std::nullopt : std::optional(std::move(chosen));
+  }
+}
+
+/// A text that went into a field with a parameter in it, as into a file's name, goes into no other: the field may be
+/// another file's. Figures alone tell nothing, as a date that was today's, unless an element was found by them.
+void markHeld(std::vector<TrailStep>& steps, std::span<const TrailDeed> deeds, const TrailParameters& params) {
+  auto finds = [&](const std::string& mark) {
+    return std::ranges::any_of(steps, [&](const TrailStep& step) {
+      const auto texts = step.target ? step.target->locator.texts() : std::vector<std::string>();
+      return std::ranges::any_of(texts, [&](const std::string& text) { return text.find(mark) != text.npos; });
+    });
+  };
+  for (size_t i = 0; i < steps.size(); i++) {
+    for (const auto& [name, text] : params) {
+      const std::string mark = TrailParams::mark(name);
+      if (!steps[i].into || !TrailInto::holds(deeds[i].seen.held, text) || fills(steps[i], mark)) continue;
+      if (std::ranges::none_of(Base::codePoints(text), Base::isLetter) && !finds(mark)) continue;
+      steps[i].into->text = mark;
+      steps[i].into->held.reset();
+      break;
+    }
   }
 }
 
@@ -160,14 +189,6 @@ std::optional<TrailRefusal> refusalOfCount(const std::string& name, const std::s
     }
   }
   return std::nullopt;
-}
-
-/// Whether the step puts the parameter somewhere.
-bool fills(const TrailStep& step, const std::string& mark) {
-  return std::ranges::any_of(step.arguments, [&](const auto& each) {
-    return std::ranges::any_of(strings(each.second),
-                               [&](const std::string& text) { return text.find(mark) != text.npos; });
-  });
 }
 
 }  // namespace
@@ -270,6 +291,7 @@ std::variant<Trail, TrailRefusal> TrailRecorder::keep(const Wish& wish, const st
   }
   trail.check.whole = whole.passes(*screen);
   markChosen(trail.steps, params);
+  markHeld(trail.steps, std::span(deeds_).subspan(first), params);
   forgetDocuments(trail.steps);
   for (const auto& [name, text] : wish.params) {
     const std::string mark = TrailParams::mark(name);

@@ -389,6 +389,32 @@ TEST_F(Recorder, WhatKeysChoseByAParameterIsNotExpectedAgain) {
   EXPECT_EQ(chosen("An"), "nothing");
 }
 
+TEST_F(Recorder, ATextThatTookAParametersPlaceTakesNoOther) {
+  struct Case {
+    const char *held, *old, *typed;
+    bool isFound;  // by its name, before
+    std::optional<std::string> text;
+  };
+  const Case cases[] = {
+      {"tax.ods", "tax.ods", "2026", true, "{{param:old}}"},
+      {"tax.ods", "tax", "2026", false, "{{param:old}}"},
+      {"taxes.ods", "tax", "2026", false, {}},
+      {"2025", "2025", "2026", true, "{{param:old}}"},
+      {"2025", "2025", "2026", false, {}},
+      {"tax", "tax", "tax", false, {}},
+  };
+  for (const Case& each : cases) {
+    SCOPED_TRACE(std::string(each.held) + ", " + each.old);
+    if (each.isFound) click("AXCell", each.old);
+    if (!each.isFound) recorder.note({"type", {{"text", each.old}}, {}, {}, {}}, {});
+    const TrailInto into{PlimCore::FieldFocus::text, false, 9};
+    recorder.note({"type", {{"text", each.typed}}, {}, {}, {}, into}, {}, {.held = each.held});
+    ASSERT_EQ(keep(recorder.deeds().back().number - 1, {{"old", each.old}}), "kept");
+    EXPECT_EQ(kept.steps[1].into->text, each.text);
+    EXPECT_EQ(kept.steps[1].into->held.has_value(), !each.text) << "names differ in length";
+  }
+}
+
 TEST_F(Recorder, TheDocumentOfAnAddressIsTheOneOfThatRun) {
   const TrailInto into{.keys = {{"in /home/ann/my list.txt - Editor"}}};
   const std::pair<const char*, const char*> files[] = {{"file:///home/ann/my%20list.txt", "file:///home/ann/b.txt"},

@@ -154,6 +154,13 @@ std::optional<std::vector<std::string>> keysGoTo(CoreRunner& runner, const std::
   return keys;
 }
 
+/// What stands in the field of one line that has the keyboard; empty in others.
+std::string textInLine(CoreRunner& runner, const std::string& app) {
+  const std::optional<PlimCore::AXNode> focused = focusIn(runner, app).element;
+  const bool isLine = focused && PlimTrails::TrailAfter{.focusedRole = focused->role}.isInLine();
+  return isLine ? focused->value.value_or("") : "";
+}
+
 /// How often the text goes on to another field.
 size_t tabsIn(std::string_view text) { return static_cast<size_t>(std::ranges::count(text, '\t')); }
 
@@ -190,6 +197,7 @@ std::optional<TypedInto> lookWhere(CoreRunner& runner, const Action& action, con
     input = runner.observer->focusedInput(*app);
     if (type) typed.into.empty = runner.observer->isEmptyText(*app);
     typed.into.keys = keysGoTo(runner, *app, type ? tabsIn(type->text) : 0);
+    if (input && input->kind == FieldFocus::text && input->held > 0) typed.held = textInLine(runner, *app);
   } catch (const std::exception&) {
     // A page that is held up tells nothing; the action itself says why.
   }
@@ -226,6 +234,12 @@ void waitForText(CoreRunner& runner, const std::string& app, const PlimTrails::T
       throw ToolFailure("changed", "keys would go to something else than when the trail was kept, which was " +
                                        Base::joined(*into.keys, ", ") + ". Nothing was sent");
     }
+  }
+  auto holdsIt = [&] { return TrailInto::holds(textInLine(runner, app), *into.text); };
+  if (into.text && !Base::within(runner.policy.trailFindWait, runner.policy.trailReadStep, holdsIt)) {
+    throw ToolFailure("changed", fmt::format("the field does not hold \"{}\", in whose place this text went when the "
+                                             "trail was kept. Nothing was typed",
+                                             *into.text));
   }
   if (into.empty != true && !into.held) return;
   if (into.empty != true) {

@@ -355,6 +355,46 @@ TEST_F(Trails, SendNoKeysToOthersThanWhenTheyWereKept) {
   }
 }
 
+TEST_F(Trails, RenameNothingElseThanTheyWereToldTo) {
+  fake.session.policy.trailFindWait = 0.2;
+  fake.session.policy.trailReadStep = 0.05;
+  PlimCore::AXNode name;
+  const auto holding = [&](const char* text) { name = withValue(withKeyboard(element(3, "AXTextField", "")), text); };
+  fake.observer.onOutline = [&](const Observer::OutlineWish&) {
+    std::vector<PlimCore::AXNode> elements = {element(2, "AXCell", "a.txt"), element(5, "AXCell", "notes.txt"), name};
+    if (saved) elements.push_back(element(20, "AXStaticText", "Saved"));
+    return window("s" + std::to_string(++reads), "org.files", elements);
+  };
+  fake.observer.onGlance = [&](const auto&) {
+    return PlimCore::Glance{.focus = {"Files", "org.files", {}, name, 1, {}}};
+  };
+  fake.observer.focus = fake.observer.around = PlimCore::AXFocus{"Files", "org.files", {}, {}, 1, {}};
+  fake.observer.input = PlimCore::FocusedInput{PlimCore::FieldFocus::text, 5};
+  fake.observer.emptyText = false;
+  fake.session.sink.onPerform = [this](const Action& action) { saved = !action.as<Action::Click>(); };
+  for (const bool types : {true, false}) {
+    SCOPED_TRACE(types ? "type" : "set_value");
+    std::filesystem::remove_all(folder);
+    holding("a.txt");
+    fake.call("observe", "{}");
+    fake.call("click", R"({"observe":false,"element":"s)" + std::to_string(reads) + R"(.e2"})");
+    const std::string call = types ? R"("text":"b.txt")" : R"("element":"focused","value":"b.txt")";
+    fake.call(types ? "type" : "set_value", R"({"app":"org.files","observe":false,)" + call + "}");
+    ASSERT_THAT(fake.say("trails", R"({"keep":{"name":"save","about":"renames","steps":2,"check":{"app":"org.files",)"
+                                   R"("text":"saved"},"params":{"old":"a.txt","new":"b.txt"}}})"),
+                StartsWith(R"({"kept")"));
+    const auto run = [&] {
+      saved = false;
+      return fake.say("trails", R"({"name":"save","run":true,"params":{"old":"notes.txt","new":"c.txt"}})");
+    };
+    holding("b.txt");
+    EXPECT_THAT(run(), HasSubstr(R"(the field does not hold "notes.txt")"));
+    EXPECT_FALSE(saved);
+    holding("notes.txt");
+    EXPECT_THAT(run(), StartsWith(R"({"done":true)"));
+  }
+}
+
 TEST_F(Trails, OrderNoMoreThanWhenTheyWereKept) {
   std::filesystem::remove_all(folder);
   std::vector<std::string> cart = {"Tea € 4.50"};
