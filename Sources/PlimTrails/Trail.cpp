@@ -121,6 +121,11 @@ bool TrailInto::holds(std::string_view field, std::string_view text) {
 
 bool TrailInto::isDocument(std::string_view key) { return key.starts_with(inDocument); }
 
+size_t TrailInto::namesFrom(std::string_view key) {
+  if (isDocument(key)) return inDocument.size();
+  return key.starts_with("AX") ? 0 : std::min(key.find('"'), key.size());
+}
+
 bool TrailStep::isUntold() const {
   auto text = arguments.find("text");
   if (tool != "type" || into || text == arguments.end() || !text->second.string()) return false;

@@ -70,6 +70,8 @@ struct TrailInto {
   /// How `keys` name the document of a window with that title.
   static std::string documentIn(std::string_view title);
   static bool isDocument(std::string_view key);
+  /// Where one of `keys` begins to say what the screen says. Before that it is in our words, as "on a new line".
+  static size_t namesFrom(std::string_view key);
   bool operator==(const TrailInto&) const = default;
 };
 BASE_JSON(TrailInto);

@@ -47,7 +47,10 @@ TrailStep markedStep(const TrailDeed& deed, const TrailParameters& params, size_
   for (auto& [name, value] : step.arguments) value = markedArgument(name, value, params);
   if (step.target) step.target->locator = step.target->locator.marked(params, deed.seen.row);
   if (step.into && step.into->keys) {
-    for (std::string& each : *step.into->keys) each = TrailWords::marked(each, params);
+    for (std::string& each : *step.into->keys) {
+      const size_t from = TrailInto::namesFrom(each);
+      each = each.substr(0, from) + TrailWords::marked(each.substr(from), params);
+    }
   }
   if (tellsSecret(step, deed.seen.secret)) {
     throw TrailRefusal{"cannot_keep",

@@ -432,6 +432,18 @@ TEST_F(Recorder, TheDocumentOfAnAddressIsTheOneOfThatRun) {
   }
 }
 
+TEST_F(Recorder, AParameterIsNoWordOfOurs) {
+  const std::vector<std::string> keys = {"AXTextField new text", "the text at \"a new text|\"", "on a new line",
+                                         "the end of the text", "in new.txt - Editor in text"};
+  recorder.note({"type", {{"text", "new"}}, {}, {}, {}, TrailInto{.keys = keys}}, {});
+  recorder.note({"type", {{"text", "text"}}, {}, {}, {}}, {});
+  recorder.note({"type", {{"text", "in"}}, {}, {}, {}}, {});
+  ASSERT_EQ(keep(1, {{"a", "new"}, {"b", "text"}, {"c", "in"}}), "kept");
+  EXPECT_THAT(*kept.steps[0].into->keys,
+              ElementsAre("AXTextField {{param:a}} {{param:b}}", "the text at \"a {{param:a}} {{param:b}}|\"",
+                          "on a new line", "the end of the text", "in new.txt - Editor {{param:c}} {{param:b}}"));
+}
+
 TEST_F(Recorder, APasswordIsKeptOnlyAsAParameter) {
   recorder.note({"type", {{"text", "birchwood"}}, {}, {}, {}}, {}, {TrailSecret::all});
   EXPECT_EQ(keep(1),

@@ -121,7 +121,7 @@ std::optional<std::vector<std::string>> cursorPlace(CoreRunner& runner, const st
   const std::optional<std::string> place = isAll ? "all of the text" : cursor->place();
   if (!place || runner.filter.hide(*place, PlimCore::TextSource::result) != *place) return std::nullopt;
   if (!cursor->isAtEnd()) return std::vector{*place, document};
-  return std::vector<std::string>{*place, cursor->beginsLine() ? "on a new line" : "in its last line", document};
+  return std::vector<std::string>{*place, cursor->beginsLine() ? "on a new line" : "not on a new line", document};
 }
 
 /// What keys go to, as `TrailInto::keys`: what has the keyboard, and as many more as they step on to. Missing in the
