@@ -62,7 +62,8 @@ struct TrailInto {
   /// is the place of the cursor, and the document where the trail has not written into it before.
   std::optional<std::vector<std::string>> keys = {};
 
-  /// What stood in a field of one line where that was a parameter, as a file's name with or without its ending.
+  /// What stood in a field of one line where that was a parameter or an element chosen before, as a file's name with or
+  /// without its ending.
   std::optional<std::string> text = {};
 
   /// Whether a field with that in it holds the text so.

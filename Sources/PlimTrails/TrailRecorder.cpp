@@ -67,14 +67,6 @@ TrailStep markedStep(const TrailDeed& deed, const TrailParameters& params, size_
   return step;
 }
 
-/// Whether the step puts the parameter somewhere.
-bool fills(const TrailStep& step, const std::string& mark) {
-  return std::ranges::any_of(step.arguments, [&](const auto& each) {
-    return std::ranges::any_of(strings(each.second),
-                               [&](const std::string& text) { return text.find(mark) != text.npos; });
-  });
-}
-
 /// Puts marks into what keys chose from lists. What they chose by a text that is another one at each run is not kept,
 /// unless it was that text.
 void markChosen(std::vector<TrailStep>& steps, const TrailParameters& params) {
@@ -89,24 +81,33 @@ void markChosen(std::vector<TrailStep>& steps, const TrailParameters& params) {
   }
 }
 
-/// A text that went into a field with a parameter in it, as into a file's name, goes into no other: the field may be
-/// another file's. Figures alone tell nothing, as a date that was today's, unless an element was found by them.
-void markHeld(std::vector<TrailStep>& steps, std::span<const TrailDeed> deeds, const TrailParameters& params) {
-  auto finds = [&](const std::string& mark) {
-    return std::ranges::any_of(steps, [&](const TrailStep& step) {
-      const auto texts = step.target ? step.target->locator.texts() : std::vector<std::string>();
-      return std::ranges::any_of(texts, [&](const std::string& text) { return text.find(mark) != text.npos; });
-    });
+/// What stood in the field that a step wrote into, where another run can tell what has to stand there: the name of an
+/// element that was chosen before, as of a file that gets another one, or a parameter. Figures of a parameter alone
+/// tell nothing: they may be a date that was today's.
+std::optional<std::string> heldBy(const TrailStep& step, std::span<const TrailStep> before, const std::string& held,
+                                  const TrailParameters& params) {
+  auto isIt = [&](const std::string& name) {  // that it wrote itself stood there by chance
+    return TrailInto::holds(held, *filled(name, params).string()) &&
+           std::ranges::none_of(writtenBy(step), [&](const std::string& text) {
+             return std::string_view(text).substr(0, text.find_first_of("\t\n")) == name;
+           });
   };
+  for (const TrailStep& each : before) {
+    if (each.target && isIt(each.target->locator.label)) return each.target->locator.label;
+  }
+  for (const auto& [name, text] : params) {
+    const std::string mark = TrailParams::mark(name);
+    if (std::ranges::any_of(Base::codePoints(text), Base::isLetter) && isIt(mark)) return mark;
+  }
+  return std::nullopt;
+}
+
+/// A text that went over such a name goes over no other: the field may be another file's.
+void markHeld(std::vector<TrailStep>& steps, std::span<const TrailDeed> deeds, const TrailParameters& params) {
   for (size_t i = 0; i < steps.size(); i++) {
-    for (const auto& [name, text] : params) {
-      const std::string mark = TrailParams::mark(name);
-      if (!steps[i].into || !TrailInto::holds(deeds[i].seen.held, text) || fills(steps[i], mark)) continue;
-      if (std::ranges::none_of(Base::codePoints(text), Base::isLetter) && !finds(mark)) continue;
-      steps[i].into->text = mark;
-      steps[i].into->held.reset();
-      break;
-    }
+    if (!steps[i].into) continue;
+    steps[i].into->text = heldBy(steps[i], std::span(steps).first(i), deeds[i].seen.held, params);
+    if (steps[i].into->text) steps[i].into->held.reset();
   }
 }
 
@@ -192,6 +193,14 @@ std::optional<TrailRefusal> refusalOfCount(const std::string& name, const std::s
     }
   }
   return std::nullopt;
+}
+
+/// Whether the step puts the parameter somewhere.
+bool fills(const TrailStep& step, const std::string& mark) {
+  return std::ranges::any_of(step.arguments, [&](const auto& each) {
+    return std::ranges::any_of(strings(each.second),
+                               [&](const std::string& text) { return text.find(mark) != text.npos; });
+  });
 }
 
 }  // namespace

@@ -402,6 +402,8 @@ TEST_F(Recorder, ATextThatTookAParametersPlaceTakesNoOther) {
       {"2025", "2025", "2026", true, "{{param:old}}"},
       {"2025", "2025", "2026", false, {}},
       {"tax", "tax", "tax", false, {}},
+      {"tax", "tax", "tax\tMay", false, {}},
+      {"tax.ods", "tax.ods", "old tax.ods", true, "{{param:old}}"},
   };
   for (const Case& each : cases) {
     SCOPED_TRACE(std::string(each.held) + ", " + each.old);
@@ -413,6 +415,13 @@ TEST_F(Recorder, ATextThatTookAParametersPlaceTakesNoOther) {
     EXPECT_EQ(kept.steps[1].into->text, each.text);
     EXPECT_EQ(kept.steps[1].into->held.has_value(), !each.text) << "names differ in length";
   }
+}
+
+TEST_F(Recorder, ANameThatWasChosenIsTheOneThatChanges) {
+  click("AXCell", "draft.txt");
+  recorder.note({"type", {{"text", "letter"}}, {}, {}, {}, TrailInto()}, {}, {.held = "draft.txt"});
+  ASSERT_EQ(keep(1, {{"new", "letter"}}), "kept");
+  EXPECT_EQ(kept.steps[1].into->text, "draft.txt");
 }
 
 TEST_F(Recorder, TheDocumentOfAnAddressIsTheOneOfThatRun) {
