@@ -76,13 +76,16 @@ OPENS = """<form onkeyup="b.disabled = !pw.value"><input name=user readonly onfo
 # Once the account is written the password's field closes, hides, changes or loses the keyboard.
 WRITTEN = """<input type=search id=q><form><input name=user id=u><input type=password id=pw></form><script>
   u.oninput = () => { %s; setTimeout(() => { pw.disabled = false; pw.style.display = '' }, 500) }</script>"""
+# It draws its form anew as the field loses the keyboard, which the new one gets back.
+BLURS = """<form id=f><input name=user><input type=password id=pw></form><script>f.addEventListener('focusout', () =>
+  setTimeout(() => { f.innerHTML += ''; pw.focus() }, 30), {once: true})</script>"""
 LETTERS = "<form>" + "".join(f"<input type=password id=l{i} maxlength=1 aria-label='character {i}'>" for i in (2, 5, 7)) + "</form>"
 CHECKOUT = "<form><input name=email id=e><input name=cardnumber><input type=password id=cvv name=cvv><button>Pay</button></form>"
 LIBRARY = "<form>Card number<input name=card_number><input type=password id=pw name=pin></form>"
 PAGES = {
     "closes": WRITTEN % "pw.disabled = true", "hides": WRITTEN % "pw.style.display = 'none'",
     "strays": WRITTEN % "pw.onfocus = () => q.focus()", "turns": WRITTEN % "pw.onkeydown = () => { pw.type = 'search' }",
-    "opens": OPENS, "letters": LETTERS, "checkout": CHECKOUT,
+    "blurs": BLURS, "opens": OPENS, "letters": LETTERS, "checkout": CHECKOUT,
     "library": LIBRARY, "digits": DIGITS, "mail": NEW_MAIL, "ears": EARS, "tells": TELLS,
     "otc": "<form><input id=c type=tel name=otc></form>",
     "modal": MODAL, "shadows": SHADOWS, "numbers": NUMBERS, "card": CARD, "noform": NO_FORM, "pin": PIN, "cut": CUT,
@@ -290,7 +293,7 @@ PICKED = [
     ("digits", "#c0", list("482913")), ("otc", "#c", ["482913"]), ("mail", "#pw", ["new@shop.test", SHOP[1]]),
     ("pin", "#pw", [*SHOP, ""]), ("label", "#pw", SHOP[1:]), ("library", "#pw", SHOP), ("opens", "#pw", SHOP),
     ("closes", "#pw", ["", *SHOP]), ("hides", "#pw", ["", *SHOP]), ("strays", "#pw", ["", *SHOP]),
-    ("turns", "#pw", ["", SHOP[0], ""]),
+    ("turns", "#pw", ["", SHOP[0], ""]), ("blurs", "#pw", SHOP),
 ]
 SILENT = [("signup", "#a"), ("signup", "#e"), ("search", "#q"), ("search", "#n"), ("change", "#b"), ("hidden", "#pw"),
           ("hidden", "#far"), ("card", "#code"), ("card", "#csc"), ("short", "#c"), ("noform", "#n"), ("noform", "#b"),

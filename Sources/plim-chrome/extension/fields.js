@@ -128,6 +128,10 @@
 
   function enter(next) {
     if (next === field || plimHosts.has(next) || isFilling) return;
+    if (list && !field.isConnected && present(field, kind) === next) {
+      field = next;  // the page has drawn its form anew
+      return follow();
+    }
     leave();
     kind = kindOf(next);
     isUnseen = !!kind && !isSeen(next);
