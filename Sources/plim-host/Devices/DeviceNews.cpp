@@ -11,6 +11,7 @@
 #include "PlimLink/QUICLink.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/MessageKind.h"
+#include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Devices/RemoteDoorNews.h"
 #include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/DesktopShown.h"
@@ -107,6 +108,7 @@ Event tick(std::optional<PointerSampler::Sample> pointer) {
             host.broadcast(MessageKind::tick, "");
             lookAtRemoteDoor(host);
             lookForSilence(host);
+            leaveOldLinks(host);
             if (!pointer) return;
             if (pointer->shape) cursorChanged(host, *pointer->shape);
             if (!host.desktopShown.area.empty()) pointerMoved(host, pointer->location);
