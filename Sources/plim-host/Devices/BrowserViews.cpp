@@ -116,9 +116,8 @@ Event browserTurned(TabTurn turn, PlimBrowserEngine::TurnAsked asked) {
             BrowserShown& shown = host.browser;
             const bool same = turn.tab && turn.tab == shown.turn.tab;
             if (shown.turn.tab && !turn.tab) shown.before = shown.turn.tab;
-            const bool isAgain = turn.tab && !shown.turn.tab && turn.tab == shown.before;
-            for (auto& [link, client] : host.clients) {
-              if (isAgain) client.news.turn = Base::monotonicClock().now();
+            if (turn.tab && !shown.turn.tab && turn.tab == shown.before) {
+              for (auto& [link, client] : host.clients) client.news.turn = Base::monotonicClock().now();
             }
             shown.turn = turn;
             host.broadcast(MessageKind::browserTurn, encode(turn));
