@@ -195,9 +195,11 @@ TEST_F(PanelTest, StaysMinimisedWhileAgentsWork) {
   EXPECT_TRUE(eventually([&] { return says("An agent is looking") || says("No agent at work"); }));
 }
 
-// It comes to the front when plim starts, and the person may be writing just then.
+// It may come to the front while the person writes.
 TEST_F(PanelTest, TakesNoSpaceThatWasMeantForAText) {
-  ASSERT_TRUE(eventually([&] { return says("No agent at work") && activeTitle() == "plim"; }));
+  ASSERT_TRUE(eventually([&] { return says("No agent at work"); }));
+  windows->raise(shown("plim")->number);
+  ASSERT_TRUE(eventually([&] { return activeTitle() == "plim"; }));
   keys({"space"});
   Base::pause(Base::monotonicClock(), 0.5);
   EXPECT_THAT(host.log(), testing::Not(HasSubstr("agents stopped")));
