@@ -872,7 +872,7 @@ std::shared_ptr<const void> HostSink::watchTexts(const Action& action, const std
     if (program) texts_.checkWhole(program->program(), [&] { return PlimCore::mayCarry(action); });
     return nullptr;
   }
-  refuseScripts(services_.reader, action, fields.back());
+  refuseScripts(services_.reader, action, fields);
   if (copiesSelected(action)) CopiedText::copies(services_.reader, fields.front());
   try {
     std::string written = PlimCore::writtenText(action);

@@ -113,6 +113,23 @@ struct HiddenPIN : HostSinkTest {
   int64_t length(const std::string& field) {
     return accessibility->length(reader.live(field).element).value.value_or(-1);
   }
+  /// An element in any window of the program in front, by a part of its label.
+  std::string shown(std::string_view role, std::string_view part) {
+    std::string found;
+    const std::function<void(const PlimCore::AXNode&, const std::string&)> look = [&](const auto& node,
+                                                                                      const auto& in) {
+      if (node.role == role && node.label.find(part) != std::string::npos)
+        found = PlimCore::ElementID{in, node.handle}.text();
+      for (const PlimCore::AXNode& child : node.children) look(child, in);
+    };
+    EXPECT_TRUE(eventually([&] {
+      const PlimCore::AXSnapshot snapshot = readIfPossible({.allWindows = true});
+      look(snapshot.root, snapshot.id);
+      return !found.empty();
+    })) << role
+        << " " << part;
+    return found;
+  }
 
   FileFilter secrets{policy, parts()};
   HostSink its{{policy, secrets, reader, poster, owner, *apps, *windows, *clipboard, keyboard}};
@@ -418,6 +435,40 @@ TEST_F(HiddenPIN, AgentsRunNoScriptsInThePersonsBrowser) {
   keys({"ctrl+shift+j"});  // the person's own
   EXPECT_TRUE(eventually([&] { return refusal({Action::Type{"1"}}).find("developer tools") != std::string::npos; },
                          std::chrono::seconds(40)));
+}
+
+/// A bookmark runs its script in the page that is open.
+TEST_F(HiddenPIN, AgentsNeitherMakeNorPressABookmarkThatIsAScript) {
+  TestApp browser = TestApp::chromium("data:text/html,<title>Mine</title><input aria-label=Name>");
+  bringToFront(browser);
+  id(browser, "AXTextField", "Name");
+  const std::string app = apps->ofPid(browser.pid())->id;
+  const auto refusal = [&](const Action& action) {
+    return failure([&] { core.submit({.action = action, .by = agent, .inApp = app}); });
+  };
+  const auto click = [&](const std::string& it) {
+    return refusal({Action::Click{element(it), PlimCore::MouseButton::left, 1}});
+  };
+  keys({"ctrl+d"});
+  EXPECT_EQ(click(shown("AXPopUpButton", "Folder")), "");
+  EXPECT_EQ(refusal({Action::Key{{"up", {}}}}), "");  // "Choose another folder…"
+  EXPECT_EQ(refusal({Action::Key{{"return", {}}}}), "");
+  const std::string address = shown("AXTextField", "Bookmark URL");
+  EXPECT_EQ(click(shown("AXRow", "Bookmarks bar")), "");
+  EXPECT_EQ(refusal({Action::SetValue{address, "xjavascript:document.title='read'"}}), "");
+  EXPECT_EQ(refusal({Action::Key{{"home", {}}}}), "");
+  EXPECT_EQ(refusal({Action::Key{{"forwarddelete", {}}}}), "");
+  EXPECT_THAT(click(shown("AXRow", "Bookmarks bar")), HasSubstr("is a script"));
+  EXPECT_THAT(click(shown("AXButton", "Save")), HasSubstr("is a script"));
+  EXPECT_THAT(refusal({Action::Key{{"tab", {}}}}), HasSubstr("is a script"));
+
+  accessibility->perform(reader.live(shown("AXButton", "Save")).element, "AXPress");  // the person's own
+  keys({"ctrl+l"});
+  EXPECT_EQ(refusal({Action::Type{"Mine"}}), "");
+  const std::string offered = shown("AXRow", "javascript:");
+  EXPECT_THAT(click(offered), HasSubstr("is a script"));
+  keys({"Escape", "Escape", "ctrl+shift+b"});
+  EXPECT_THAT(click(shown("AXButton", "Mine")), HasSubstr("is a script"));
 }
 
 /// There a press shows each password, and another one copies it.
