@@ -34,6 +34,7 @@
 #include "PlimHost/Reader/CopiedText.h"
 #include "PlimHost/Reader/ElementActs.h"
 #include "PlimHost/Reader/FocusedField.h"
+#include "PlimHost/Reader/GuardedFiles.h"
 #include "PlimHost/Reader/Menus.h"
 #include "PlimHost/Reader/PageScripts.h"
 #include "PlimHost/Reader/Prompts.h"
@@ -873,6 +874,7 @@ std::shared_ptr<const void> HostSink::watchTexts(const Action& action, const std
     return nullptr;
   }
   refuseScripts(services_.reader, action, fields);
+  refuseFiles(services_.reader, action, fields);
   if (copiesSelected(action)) CopiedText::copies(services_.reader, fields.front());
   try {
     std::string written = PlimCore::writtenText(action);

@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "Base/Files/Files.h"
+#include "Base/Files/PersonFolders.h"
 #include "Base/Text/Text.h"
 #include "Base/Time/Clock.h"
 #include "Desktop/Clipboard/Clipboard.h"
@@ -469,6 +470,35 @@ TEST_F(HiddenPIN, AgentsNeitherMakeNorPressABookmarkThatIsAScript) {
   EXPECT_THAT(click(offered), HasSubstr("is a script"));
   keys({"Escape", "Escape", "ctrl+shift+b"});
   EXPECT_THAT(click(shown("AXButton", "Mine")), HasSubstr("is a script"));
+}
+
+/// The page would have the vault, and whatever else agents never reach.
+TEST_F(HiddenPIN, AgentsGiveNoGuardedFileToAPage) {
+  TestApp browser = TestApp::chromium("data:text/html,<title>Mine</title><input type=file aria-label=Papers>");
+  bringToFront(browser);
+  const Action choose{Action::Click{element(shown("AXButton", "Papers")), PlimCore::MouseButton::left, 1}};
+  const std::string app = apps->ofPid(browser.pid())->id;
+  const auto refusal = [&](const Action& action) {
+    return failure([&] { core.submit({.action = action, .by = agent, .inApp = app}); });
+  };
+  EXPECT_EQ(refusal(choose), "");
+  const std::string open = shown("AXButton", "Open");
+  const Base::Path vault = Base::PersonFolders::data() / "plim/keychains";
+  for (const std::string& each : {(vault / "login.plim-keychain").string(), std::string("~/.ssh/id_ed25519")}) {
+    EXPECT_THAT(refusal({Action::Type{each + "\n"}}), HasSubstr("never reached"));
+    EXPECT_EQ(refusal({Action::Type{each}}), "");
+    EXPECT_THAT(refusal({Action::Key{{"return", {}}}}), HasSubstr("never reached"));
+    EXPECT_THAT(refusal({Action::Click{element(open), PlimCore::MouseButton::left, 1}}), HasSubstr("never reached"));
+    EXPECT_EQ(refusal({Action::Key{{"a", {"cmd"}}}}), "");
+  }
+  keys({"Escape", "Escape"});
+  Base::writeFile(Base::homeFolder() / "copy.plim-keychain", "sealed");
+  id(browser, "AXTextField", "Address and search bar");
+  EXPECT_EQ(refusal(choose), "");
+  shown("AXCell", "copy.plim-keychain");
+  EXPECT_THAT(refusal({Action::Key{{"return", {}}}}), HasSubstr("never reached"));
+  EXPECT_EQ(refusal({Action::Key{{"escape", {}}}}), "");
+  std::filesystem::remove(Base::homeFolder() / "copy.plim-keychain");
 }
 
 /// There a press shows each password, and another one copies it.
