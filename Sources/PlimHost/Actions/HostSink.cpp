@@ -875,6 +875,7 @@ std::shared_ptr<const void> HostSink::watchTexts(const Action& action, const std
   }
   refuseScripts(services_.reader, action, fields);
   refuseFiles(services_.reader, action, fields);
+  copies_.check(action, fields);
   if (copiesSelected(action)) CopiedText::copies(services_.reader, fields.front());
   try {
     std::string written = PlimCore::writtenText(action);

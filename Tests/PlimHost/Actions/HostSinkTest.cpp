@@ -501,6 +501,33 @@ TEST_F(HiddenPIN, AgentsGiveNoGuardedFileToAPage) {
   std::filesystem::remove(Base::homeFolder() / "copy.plim-keychain");
 }
 
+/// Its scripts could take the value apart, and its server has it: that is what the person is asked about.
+TEST_F(HiddenPIN, IsNotCarriedIntoAPageByCopying) {
+  TestApp browser = TestApp::chromium("data:text/html,<title>Mine</title><textarea aria-label=Box></textarea>");
+  bringToFront(browser);
+  const std::string box = id(browser, "AXTextArea", "Box"), app = apps->ofPid(browser.pid())->id;
+  TestApp editor("mousepad", {"--disable-server"});
+  const auto pasted = [&](const Action& action) {
+    bringToFront(browser);
+    accessibility->setFocused(reader.live(box, AXReader::Place::any).element);
+    return failure([&] { core.submit({.action = action, .by = agent, .inApp = app}); });
+  };
+  const Action press{Action::Key{{"v", {"cmd"}}}};
+  const auto copy = [&](const std::string& text) {
+    bringToFront(editor);
+    id(editor, "AXTextArea");
+    write(text);
+    copyAll();
+  };
+  copy("one two");
+  EXPECT_EQ(pasted(press), "");
+  copy("Tide-q7w2x9 opens it");
+  EXPECT_THAT(pasted(press), HasSubstr("holds a value"));
+  EXPECT_THAT(pasted({Action::Click{element(box), PlimCore::MouseButton::middle, 1}}), HasSubstr("holds a value"));
+  copy("{{vault:pin}}");
+  EXPECT_THAT(pasted(press), HasSubstr("holds a value")) << "nobody would know a part of it elsewhere";
+}
+
 /// There a press shows each password, and another one copies it.
 TEST_F(HiddenPIN, AgentsWorkNotWhereTheBrowserKeepsPasswords) {
   TestApp browser = TestApp::chromium("data:text/html,<title>Mine</title><input aria-label=Name>");
