@@ -13,6 +13,7 @@
 #include "PlimHost/Input/KeyCodes.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/FocusedField.h"
+#include "PlimHost/Reader/PageScripts.h"
 
 namespace plim_host {
 namespace {
@@ -31,8 +32,8 @@ bool saysPaste(std::string_view label) {
   return std::ranges::any_of(words, [&](std::string_view each) { return folded.find(each) != folded.npos; });
 }
 
-/// What the step may put where it is aimed at.
-std::vector<Selection> putIn(AXReader& reader, const Action& action, const Desktop::Element& on) {
+/// What the step may put where it is aimed at. `isCopied`: an agent has copied something at all.
+std::vector<Selection> putIn(AXReader& reader, const Action& action, const Desktop::Element& on, bool isCopied) {
   constexpr uint64_t control = Desktop::Modifier::control | Desktop::Modifier::command;
   if (action.as<Action::Drag>()) return {Selection::selected};
   if (const auto* menu = action.as<Action::Menu>()) {
@@ -44,7 +45,7 @@ std::vector<Selection> putIn(AXReader& reader, const Action& action, const Deskt
   const std::string name = key ? PlimCore::keyName(key->combo.key) : "";
   if (name == "insert") return {Selection::copied, Selection::selected};
   if (name == "v" && (KeyCodes::modifiers(key->combo.modifiers) & control)) return {Selection::copied};
-  const bool presses = click || name == "return" || name == "enter" || name == "space";
+  const bool presses = isCopied && (click || name == "return" || name == "enter" || name == "space");
   const bool isPaste = presses && saysPaste(reader.accessibility().read(on).label());
   return isPaste ? std::vector{Selection::copied} : std::vector<Selection>();
 }
@@ -55,7 +56,11 @@ void AgentCopies::check(const Action& action, const std::vector<Desktop::Element
   noteLast();
   const Desktop::Element& into = fields.back();
   if (action.as<Action::Drag>() && fields.size() > 1 && !dragsSelected(fields[fields.size() - 2], into)) return;
-  const std::vector<Selection> all = putIn(reader_, action, into);
+  const bool isCopied = [&] {
+    Base::Monitor::Hold hold(monitor_);
+    return copies_[Selection::copied].at > 0;
+  }();
+  const std::vector<Selection> all = putIn(reader_, action, into, isCopied);
   if (std::ranges::none_of(all, [&](Selection each) { return isCarried(each, into); })) return;
   throw PlimCore::AgentError(
       "what you copied or selected holds a value that is hidden from you, and goes into no other program or page so: "
@@ -100,7 +105,8 @@ bool AgentCopies::isCarried(Selection which, const Desktop::Element& into) {
   }
   const bool isAgents = known.at == copy->at;
   if (which == Selection::copied && !isAgents) return false;
-  if (reader_.accessibility().pid(into) == copy->pid && !pageOf(reader_, into)) return false;
+  const bool isSame = reader_.accessibility().pid(into) == copy->pid;
+  if (isSame && !isBrowser(reader_, into) && !pageOf(reader_, into)) return false;  // an address goes out, too
   if (isAgents && known.isConcealed) return true;
   const std::string text = clipboard_.text(which).value_or("");
   return reader_.services().filter.veil(text) != text;

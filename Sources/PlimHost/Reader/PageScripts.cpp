@@ -25,10 +25,17 @@ bool isTools(std::string_view page) {
   return std::ranges::any_of(all, [&](std::string_view each) { return page.starts_with(each); });
 }
 
-/// What the browser keeps for the person lies there in the clear, a press away, and can be written to a file.
+/// What the browser keeps for the person lies there in the clear, a press away, and can be written to a file. An
+/// extension runs its scripts in all pages.
 bool isKeeping(std::string_view page) {
-  constexpr std::string_view all[] = {"chrome://password-manager", "chrome://settings/passwords",
-                                      "chrome://settings/payments", "about:logins"};
+  constexpr std::string_view all[] = {"chrome://password-manager",
+                                      "chrome://settings/passwords",
+                                      "chrome://settings/payments",
+                                      "about:logins",
+                                      "chrome://extensions",
+                                      "edge://extensions",
+                                      "about:addons",
+                                      "about:config"};
   return std::ranges::any_of(all, [&](std::string_view each) { return page.starts_with(each); });
 }
 
@@ -104,8 +111,8 @@ void refuseScripts(AXReader& reader, const Action& action, const std::vector<Des
   }
   if (page && isKeeping(*page) && !(key && isBrowsers(key->combo))) {
     throw PlimCore::AgentError(
-        "what the person's own browser keeps for them, such as passwords, is not for agents. Nothing was done; sign_in "
-        "and hand_over put in what you need");
+        "what the person's own browser keeps for them, as passwords and extensions, is not for agents. Nothing was "
+        "done; sign_in and hand_over put in what you need");
   }
   if (std::ranges::any_of(textsLeft(reader, action, fields), holdsScript)) {
     throw PlimCore::AgentError(

@@ -476,12 +476,12 @@ TEST_F(HiddenPIN, AgentsNeitherMakeNorPressABookmarkThatIsAScript) {
 TEST_F(HiddenPIN, AgentsGiveNoGuardedFileToAPage) {
   TestApp browser = TestApp::chromium("data:text/html,<title>Mine</title><input type=file aria-label=Papers>");
   bringToFront(browser);
-  const Action choose{Action::Click{element(shown("AXButton", "Papers")), PlimCore::MouseButton::left, 1}};
+  const std::string papers = shown("AXButton", "Papers");
   const std::string app = apps->ofPid(browser.pid())->id;
   const auto refusal = [&](const Action& action) {
     return failure([&] { core.submit({.action = action, .by = agent, .inApp = app}); });
   };
-  EXPECT_EQ(refusal(choose), "");
+  EXPECT_EQ(refusal({Action::Click{element(papers), PlimCore::MouseButton::left, 1}}), "");
   const std::string open = shown("AXButton", "Open");
   const Base::Path vault = Base::PersonFolders::data() / "plim/keychains";
   for (const std::string& each : {(vault / "login.plim-keychain").string(), std::string("~/.ssh/id_ed25519")}) {
@@ -491,12 +491,10 @@ TEST_F(HiddenPIN, AgentsGiveNoGuardedFileToAPage) {
     EXPECT_THAT(refusal({Action::Click{element(open), PlimCore::MouseButton::left, 1}}), HasSubstr("never reached"));
     EXPECT_EQ(refusal({Action::Key{{"a", {"cmd"}}}}), "");
   }
-  keys({"Escape", "Escape"});
+  EXPECT_EQ(refusal({Action::Key{{"delete", {}}}}), "");
   Base::writeFile(Base::homeFolder() / "copy.plim-keychain", "sealed");
-  id(browser, "AXTextField", "Address and search bar");
-  EXPECT_EQ(refusal(choose), "");
   shown("AXCell", "copy.plim-keychain");
-  EXPECT_THAT(refusal({Action::Key{{"return", {}}}}), HasSubstr("never reached"));
+  EXPECT_THAT(refusal({Action::Key{{"return", {}}}}), HasSubstr("are shown there"));
   EXPECT_EQ(refusal({Action::Key{{"escape", {}}}}), "");
   std::filesystem::remove(Base::homeFolder() / "copy.plim-keychain");
 }
@@ -544,6 +542,10 @@ TEST_F(HiddenPIN, AgentsWorkNotWhereTheBrowserKeepsPasswords) {
   accessibility->setFocused(reader.live(add, AXReader::Place::any).element);
   EXPECT_THAT(refusal({Action::Key{{"return", {}}}}), HasSubstr("keeps for them"));
   EXPECT_EQ(refusal({Action::Key{{"t", {"cmd"}}}}), "");  // leads away
+  its.perform({Action::Key{{"l", {"cmd"}}}}, app);
+  its.perform({Action::Type{"chrome://extensions\n"}}, app);
+  const std::string load = shown("AXButton", "Developer mode");
+  EXPECT_THAT(refusal({Action::Click{element(load), PlimCore::MouseButton::left, 1}}), HasSubstr("keeps for them"));
 }
 
 /// Its page shows what the person typed, in the same field or in a new one.
