@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <set>
 #include <string>
 
 #include "Base/Files/Files.h"
 #include "Base/Files/PersonFolders.h"
+#include "Base/Text/ASCII.h"
 #include "Base/Text/Pattern.h"
 #include "Base/Text/Text.h"
 #include "Desktop/Accessibility/Accessibility.h"
@@ -14,6 +16,7 @@
 #include "PlimCore/Files/FileShare.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/LeftTexts.h"
 #include "PlimHost/Reader/PageScripts.h"
 
@@ -61,6 +64,52 @@ bool isAmongVaultFiles(AXReader& reader, const Desktop::Element& on) {
   return !accessibility.search({accessibility.windowAround(on)}, vaultFile, 1, longest).elements.empty();
 }
 
+/// The names of the folders that agents never reach, and of those in which one lies.
+std::set<std::string> guardedNames(const PlimCore::Policy& policy) {
+  std::set<std::string> names;
+  for (const std::string& each : policy.fileNever) {
+    const std::optional<std::string> path = FileShare::normalize(each, Base::homeFolder().string());
+    std::error_code none;
+    if (!path || !std::filesystem::exists(*path, none)) continue;
+    for (std::string_view name : Base::split(*path, '/')) names.emplace(name);
+  }
+  names.erase("");
+  return names;
+}
+
+bool quotes(std::string_view text, const std::string& name) {
+  constexpr std::string_view marks[] = {"\"", "'", "“", "”", "„", "«", "»", "‘", "’", "‚", "「", "『", "‹", "›"};
+  for (size_t at = text.find(name); at != text.npos; at = text.find(name, at + 1)) {
+    const std::string before(Base::trimmed(text.substr(0, at))), behind(Base::trimmed(text.substr(at + name.size())));
+    const auto stands = [&](std::string_view mark) { return before.ends_with(mark); };
+    const bool isWhole = behind.empty() || !Base::ASCII::isLetter(behind.front());
+    if (isWhole && std::ranges::any_of(marks, stands)) return true;
+  }
+  return false;
+}
+
+/// Whether the step may agree to give a page such a folder with all that lies in it: browsers ask about that in a box
+/// of their own, by the folder's name.
+bool givesFolder(AXReader& reader, const Desktop::Element& on) {
+  constexpr int mostLevels = 12;
+  constexpr size_t mostInBox = 60;
+  Desktop::Accessibility& accessibility = reader.accessibility();
+  if (accessibility.readContents(on).role != "AXButton" || pageOf(reader, on)) return false;
+  const Desktop::Element window = accessibility.windowAround(on);
+  Desktop::Element box = on;
+  for (int i = 0; i < mostLevels; i++) {
+    const std::optional<Desktop::Element> around = accessibility.parent(box).value;
+    if (!around || *around == window) break;
+    box = *around;
+  }
+  const std::set<std::string> names = guardedNames(reader.policy());
+  const Desktop::Tree tree = accessibility.walk({box}, {.elements = mostInBox, .seconds = 1});
+  return std::ranges::any_of(tree.nodes, [&](const Desktop::Tree::Node& each) {
+    const std::string text = each.properties.label() + " " + each.properties.value.value_or("");
+    return std::ranges::any_of(names, [&](const std::string& name) { return quotes(text, name); });
+  });
+}
+
 }  // namespace
 
 void refuseFiles(AXReader& reader, const Action& action, const std::vector<Desktop::Element>& fields) {
@@ -70,6 +119,11 @@ void refuseFiles(AXReader& reader, const Action& action, const std::vector<Deskt
   for (const std::string& each : texts) {
     const std::string no = refusalOf(each, isForPages, reader.policy());
     if (!no.empty()) throw PlimCore::AgentError(no + ": empty the field first, or press escape. Nothing was done");
+  }
+  if (isForPages && givesFolder(reader, fields.back())) {
+    throw PlimCore::AgentError(
+        "in that folder lie files that are never reached by agents, so no page gets all of it: leave with escape. "
+        "Nothing was done");
   }
   if (isAmongVaultFiles(reader, fields.back())) {
     throw PlimCore::AgentError(

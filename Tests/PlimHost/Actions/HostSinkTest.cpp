@@ -499,6 +499,23 @@ TEST_F(HiddenPIN, AgentsGiveNoGuardedFileToAPage) {
   std::filesystem::remove(Base::homeFolder() / "copy.plim-keychain");
 }
 
+TEST_F(HiddenPIN, AgentsGiveNoPageAFolderWithGuardedFiles) {
+  std::filesystem::create_directories(Base::PersonFolders::data() / "plim");
+  TestApp browser =
+      TestApp::chromium("data:text/html,<title>Mine</title><input type=file webkitdirectory aria-label=Papers>");
+  bringToFront(browser);
+  const std::string papers = shown("AXButton", "Papers");
+  const std::string app = apps->ofPid(browser.pid())->id;
+  const auto click = [&](const std::string& it) {
+    const Action action{Action::Click{element(it), PlimCore::MouseButton::left, 1}};
+    return failure([&] { core.submit({.action = action, .by = agent, .inApp = app}); });
+  };
+  EXPECT_EQ(click(papers), "");
+  EXPECT_EQ(click(shown("AXButton", "Upload")), "");  // all of the home folder
+  shown("AXHeading", "Upload");
+  EXPECT_THAT(click(shown("AXButton", "Upload")), HasSubstr("never reached"));
+}
+
 /// Its scripts could take the value apart, and its server has it: that is what the person is asked about.
 TEST_F(HiddenPIN, IsNotCarriedIntoAPageByCopying) {
   TestApp browser = TestApp::chromium("data:text/html,<title>Mine</title><textarea aria-label=Box></textarea>");
