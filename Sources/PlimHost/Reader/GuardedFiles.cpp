@@ -16,9 +16,9 @@
 #include "PlimCore/Files/FileShare.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
-#include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/LeftTexts.h"
 #include "PlimHost/Reader/PageScripts.h"
+#include "PlimHost/Reader/Surroundings.h"
 
 namespace plim_host {
 namespace {
@@ -91,21 +91,10 @@ bool quotes(std::string_view text, const std::string& name) {
 /// Whether the step may agree to give a page such a folder with all that lies in it: browsers ask about that in a box
 /// of their own, by the folder's name.
 bool givesFolder(AXReader& reader, const Desktop::Element& on) {
-  constexpr int mostLevels = 12;
-  constexpr size_t mostInBox = 60;
-  Desktop::Accessibility& accessibility = reader.accessibility();
-  if (accessibility.readContents(on).role != "AXButton" || pageOf(reader, on)) return false;
-  const Desktop::Element window = accessibility.windowAround(on);
-  Desktop::Element box = on;
-  for (int i = 0; i < mostLevels; i++) {
-    const std::optional<Desktop::Element> around = accessibility.parent(box).value;
-    if (!around || *around == window) break;
-    box = *around;
-  }
+  const std::vector<std::string> words = wordsOfBox(reader, on);
+  if (words.empty()) return false;
   const std::set<std::string> names = guardedNames(reader.policy());
-  const Desktop::Tree tree = accessibility.walk({box}, {.elements = mostInBox, .seconds = 1});
-  return std::ranges::any_of(tree.nodes, [&](const Desktop::Tree::Node& each) {
-    const std::string text = each.properties.label() + " " + each.properties.value.value_or("");
+  return std::ranges::any_of(words, [&](const std::string& text) {
     return std::ranges::any_of(names, [&](const std::string& name) { return quotes(text, name); });
   });
 }

@@ -13,6 +13,7 @@
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/LeftTexts.h"
+#include "PlimHost/Reader/Surroundings.h"
 
 namespace plim_host {
 namespace {
@@ -26,7 +27,7 @@ bool isTools(std::string_view page) {
 }
 
 /// What the browser keeps for the person lies there in the clear, a press away, and can be written to a file. An
-/// extension runs its scripts in all pages.
+/// extension runs its scripts in all pages, and what pages may do is chosen there too.
 bool isKeeping(std::string_view page) {
   constexpr std::string_view all[] = {"chrome://password-manager",
                                       "chrome://settings/passwords",
@@ -35,7 +36,8 @@ bool isKeeping(std::string_view page) {
                                       "chrome://extensions",
                                       "edge://extensions",
                                       "about:addons",
-                                      "about:config"};
+                                      "about:config",
+                                      "chrome://settings/content"};
   return std::ranges::any_of(all, [&](std::string_view each) { return page.starts_with(each); });
 }
 
@@ -64,16 +66,34 @@ bool holdsScript(std::string_view text) {
   return isScript(text) || Base::lower(std::string(text)).find(" javascript:") != std::string::npos;
 }
 
+/// Whether the step presses what it is aimed at.
+bool presses(const Action& action) {
+  const Action::Key* key = action.as<Action::Key>();
+  const std::string name = key ? PlimCore::keyName(key->combo.key) : "";
+  return action.as<Action::Click>() || name == "return" || name == "enter" || name == "space";
+}
+
 /// Whether the step chooses a bookmark that is a script. Of those in the side panel nobody tells where they lead.
 bool choosesScript(AXReader& reader, const Action& action, const Desktop::Element& on,
                    const std::optional<std::string>& page) {
-  const Action::Key* key = action.as<Action::Key>();
-  const std::string name = key ? PlimCore::keyName(key->combo.key) : "";
-  if (!action.as<Action::Click>() && name != "return" && name != "enter" && name != "space") return false;
+  if (!presses(action)) return false;
   const Desktop::Properties its = reader.accessibility().read(on);
   if (its.role == "AXTextField") return false;
   return isScript(its.description) || (its.role == "AXRow" && holdsScript(its.title)) ||
          (page && page->starts_with("chrome://bookmarks-side-panel"));
+}
+
+/// Whether the step may let a page read the clipboard: it would take apart what others copied, without any paste.
+bool givesClipboard(AXReader& reader, const Desktop::Element& on) {
+  constexpr std::string_view names[] = {
+      "clipboard", "클립보드", "zwischenablage", "presse-papiers", "appunti", "portapapeles", "área de transferência",
+      "schowk",    "klembord", "urklipp",        "utklipp",        "udklip",  "буфер",        "クリップボード",
+      "剪贴板",    "剪貼簿"};
+  const std::vector<std::string> words = wordsOfBox(reader, on);
+  return std::ranges::any_of(words, [&](const std::string& text) {
+    const std::string folded = Base::folded(text);
+    return std::ranges::any_of(names, [&](std::string_view each) { return folded.find(each) != folded.npos; });
+  });
 }
 
 /// Whether the step drops something of a page on the browser itself: a link becomes a bookmark there.
@@ -125,6 +145,10 @@ void refuseScripts(AXReader& reader, const Action& action, const std::vector<Des
         "address. Nothing was done");
   }
   if (isOfWeb(page)) return;
+  if (presses(action) && givesClipboard(reader, on)) {
+    throw PlimCore::AgentError(
+        "agents let no page of the person's own browser read the clipboard: leave with escape. Nothing was done");
+  }
   const Action::Type* type = action.as<Action::Type>();
   const std::string held = type ? reader.accessibility().read(on).value.value_or("") : "";
   const bool isTyped = type && (isScript(type->text) || isScript(held + type->text));

@@ -13,6 +13,7 @@
 #include "Fakes/FakeClock.h"
 #include "Fakes/FakeSession.h"
 #include "Fakes/TestDesktop.h"
+#include "Fakes/WebServer.h"
 #include "PlimCore/Shared/StillOpen.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimHost/Input/InputPoster.h"
@@ -541,6 +542,25 @@ TEST_F(HiddenPIN, IsNotCarriedIntoAPageByCopying) {
   EXPECT_THAT(pasted({Action::Click{element(box), PlimCore::MouseButton::middle, 1}}), HasSubstr("holds a value"));
   copy("{{vault:pin}}");
   EXPECT_THAT(pasted(press), HasSubstr("holds a value")) << "nobody would know a part of it elsewhere";
+}
+
+/// It could take apart what stands there, without a paste.
+TEST_F(HiddenPIN, AgentsLetNoPageReadTheClipboard) {
+  WebServer server([](const auto&) {
+    return WebServer::Answer{.body = "<title>Mine</title><button onclick='navigator.clipboard.readText()'>Go</button>"};
+  });
+  TestApp browser = TestApp::chromium(server.address());
+  bringToFront(browser);
+  const std::string app = apps->ofPid(browser.pid())->id;
+  const auto click = [&](const std::string& it) {
+    const Action action{Action::Click{element(it), PlimCore::MouseButton::left, 1}};
+    return failure([&] { core.submit({.action = action, .by = agent, .inApp = app}); });
+  };
+  EXPECT_EQ(click(shown("AXButton", "Go")), "");
+  EXPECT_THAT(click(shown("AXButton", "Allow")), HasSubstr("clipboard"));
+  const Action escape{Action::Key{{"escape", {}}}};
+  EXPECT_EQ(failure([&] { core.submit({.action = escape, .by = agent, .inApp = app}); }), "");
+  EXPECT_EQ(click(shown("AXButton", "Reload")), "") << "the window itself";
 }
 
 /// There a press shows each password, and another one copies it.
