@@ -42,10 +42,12 @@ std::string refusalOf(const std::string& text, bool isForPages, const PlimCore::
   if (!file) file = FileShare::normalize(line, home);
   if (!file) return namesVault(line) ? line + " is never reached by agents" : "";
   std::error_code none;
-  const std::string real = std::filesystem::weakly_canonical(*file, none).string();  // a link may lead there
-  for (const std::string& each : {*file, real}) {
-    const std::string vault = (Base::PersonFolders::data() / "plim").string();
-    if (FileShare::inside(each, vault)) return vault + " is never reached by agents";
+  const auto real = [&](const Base::Path& it) { return std::filesystem::weakly_canonical(it, none).string(); };
+  const Base::Path vault = Base::PersonFolders::data() / "plim";
+  for (const std::string& each : {*file, real(*file)}) {  // a link may lead there
+    if (FileShare::inside(each, vault.string()) || FileShare::inside(each, real(vault))) {
+      return vault.string() + " is never reached by agents";
+    }
     const std::optional<PlimCore::Admission> no = isForPages ? FileShare::keep(each, policy, home) : std::nullopt;
     if (const auto* denied = no ? no->as<PlimCore::Admission::Denied>() : nullptr) return denied->reason;
   }
