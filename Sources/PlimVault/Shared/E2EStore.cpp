@@ -186,19 +186,29 @@ std::optional<OpenedVault> E2EStore::opened() {
   if (!now) return std::nullopt;
   if (now->doubt) throw VaultDoubt(*(doubt_ = now->doubt));
   take(now->vault, now->held, std::move(now->memory));
-  tellOfNew(now->vault.state.members, now->held.seen);
+  if (isNoted_) tellOfNew(now->vault.state.members, now->held.seen);
   return std::move(now->vault);
 }
 
 void E2EStore::take(const OpenedVault& vault, const VaultHeld& before, VaultMemory memory) {
   const VaultMembers& list = vault.state.members;
   const VaultMemory next = VaultBook::remembering(memory, vault, before.seen);
-  if (next != memory) device().remember(list.vault, next);
   if (next != memory || !isStateKept_) keepState(vault.state);
-  if (list == before.seen) return;
-  // Left to a program of this device that tells the person who is new.
-  if (!services_.joined && !newIn(list, before.seen, sealer().me()).empty()) return;
-  device().save({list.vault, list, {vault.key.raw}});
+  try {
+    if (next != memory) device().remember(list.vault, next);
+    // Who is new is left to a program of this device that tells the person.
+    if (list != before.seen && (services_.joined || newIn(list, before.seen, sealer().me()).empty())) {
+      device().save({list.vault, list, {vault.key.raw}});
+    }
+    isNoted_ = true;
+  } catch (const std::exception&) {
+    isNoted_ = false;
+  }
+}
+
+bool E2EStore::isNoted() {
+  const Base::Monitor::Hold hold(monitor_);
+  return isNoted_;
 }
 
 /// Nobody's reading fails for that.

@@ -85,7 +85,7 @@ struct E2EStoreTest : testing::Test {
   PlimCore::Policy policy;
   FakeClock clock{1000};
   VaultService service;
-  Mac a{*this, "mac a"}, b{*this, "mac b"}, c{*this, "mac c"};
+  Mac a{*this, "mac a"}, b{*this, "mac b"}, c{*this, "mac c"}, d{*this, "mac d"};
 };
 
 TEST_F(E2EStoreTest, TheFirstItemMakesTheVault) {
@@ -128,6 +128,20 @@ TEST_F(E2EStoreTest, TellsThatAValueIsNotKeptWhereItNeverArrived) {
   };
   EXPECT_ANY_THROW(a.store.keep("2", item("two")));
   EXPECT_EQ(a.store.value("two"), std::nullopt);
+}
+
+TEST_F(E2EStoreTest, AFullDiskKeepsNobodyFromTheVault) {
+  shareAmongAll();
+  a.device->isFull = true;
+  b.store.keep("2", item("two"));
+  EXPECT_EQ(a.store.value("two"), "2");
+  a.store.keep("3", item("three"));
+  join(b, d);
+  EXPECT_EQ(a.store.allValues(), (std::map<std::string, std::string>{{"one", "1"}, {"two", "2"}, {"three", "3"}}));
+  EXPECT_THAT(a.told, ElementsAre());
+  a.device->isFull = false;
+  for (int i = 0; i < 2; i++) EXPECT_EQ(a.store.items().size(), 3u);
+  EXPECT_THAT(a.told, ElementsAre("mac d")) << "once, when it could be noted";
 }
 
 TEST_F(E2EStoreTest, WaitsOnceForAServerThatIsAway) {
