@@ -284,6 +284,9 @@ void E2EStore::accept(const VaultDoubt::About& read, const VaultDoubt::About& ab
   std::vector<VaultMember> members = list.members;
   if (now.last && about.isKnown) {
     now.vault = VaultBook::bringingBack(*now.last, std::move(now.vault), now.memory, sealer());
+    VaultState next = now.vault.state;
+    if (next != shown) VaultBook::note(next, now.vault, sealer());
+    now.vault.state = std::move(next);
   }
   const VaultKey key{now.held.key.bytes};
   // Who belongs to the vault does not hang on which items the person wants.
@@ -491,7 +494,7 @@ class E2EStore::Draft : public PlimCore::SecretStore {
   void rename(const std::string& old, const PlimCore::VaultItem& item) override {
     take(VaultBook::rename(vault_, old, item, sealer_));
   }
-  void remove(const std::string& name) override { take(VaultBook::remove(vault_, name)); }
+  void remove(const std::string& name) override { take(VaultBook::remove(vault_, name, sealer_)); }
 
  private:
   void take(VaultState next) {
@@ -560,7 +563,7 @@ void E2EStore::rename(const std::string& old, const PlimCore::VaultItem& item) {
 
 void E2EStore::remove(const std::string& name) {
   const Turn turn(*this);
-  change([&](const OpenedVault& vault) { return VaultBook::remove(vault, name); });
+  change([&](const OpenedVault& vault) { return VaultBook::remove(vault, name, sealer()); });
 }
 
 }  // namespace PlimVault

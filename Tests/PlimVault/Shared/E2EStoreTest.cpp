@@ -714,6 +714,42 @@ TEST_F(E2EStoreTest, AnEarlierStateIsSeenByWhatAnItemCameFrom) {
   EXPECT_EQ(a.store.allValues(), (std::map<std::string, std::string>{{"one", "z"}, {"one-2", "b"}}));
 }
 
+/// The same where the others wrote no item in the place of the one that went.
+TEST_F(E2EStoreTest, AnEarlierStateIsSeenAfterOthersRemovedOrLetIn) {
+  OpenedVault vault = VaultBook::open(shareAmongAll(), {a.device->held->key.bytes}, a.store.sealer());
+  vault.entries.at(0).writings->at(0).mark.reset();  // as an older build writes
+  vault.state.entries.at(0).box = {
+      a.store.sealer().seal(Base::toJSON(vault.entries.at(0), inBox).encoded(), vault.key)};
+  HTTPVaultServer(policy, service).write(vault.state, vault.state.version, vault.state.members.vault, a.store.sealer());
+  a.store.keep("two", item("two"));
+  const DeviceKey stranger = CryptoSealer(System::P256Key::make(), System::P256Key::make()).me();
+  const std::function<void()> changes[] = {[&] { c.store.remove("two"); },
+                                           [&] {
+                                             c.store.admit({"mac d", stranger});
+                                           },
+                                           [&] { c.store.remove(stranger); },
+                                           [&] {
+                                             c.store.keep("3", item("three"));
+                                             const VaultState before = states().end()[-2];
+                                             service.restore(before);
+                                             const VaultDoubt::About doubt = c.doubt();
+                                             c.store.accept(doubt, doubt);
+                                           }};
+  for (const auto& change : changes) {
+    for (Mac* each : {&a, &c}) each->store.items();
+    const VaultState backup = states().back();
+    b.store.keep("b", item("only b"));
+    service.restore(backup);
+    change();
+    c.store.keep("later", item("later"));
+    const VaultDoubt::About doubt = b.doubt();
+    EXPECT_THAT(doubt.back, testing::Contains("only b"));
+    b.store.accept(doubt, doubt);
+    EXPECT_EQ(c.store.value("only b"), "b");
+    b.store.remove("only b");
+  }
+}
+
 /// It leaves standing what newer ones noted on an item, which tells nothing of its own writes.
 TEST_F(E2EStoreTest, AnOlderBuildsWritesAreNoDoubt) {
   shareAmongAll();
