@@ -171,12 +171,19 @@ void KeyboardWatch::giveBack(uint32_t before) {
 
 void KeyboardWatch::activeIs(uint32_t window) {
   const double now = clock_.now();
-  const bool unasked = window && (leaveClosed() || isJustStarted(window));
+  const bool unasked = isElsewhere(window) && (leaveClosed() || isJustStarted(window));
   std::optional<HandUse> last;  // while they are at work
   const std::optional<Change> change = changeTo(window, now, unasked, last);
   if (change && last && hasAgents()) services_.input.keepOut(window, 0);
   if (change) last || hasClosed(*change) ? decide(*change, last) : keepOut(*change, now);
   if (window) guardKeys();  // none is active while one comes up
+}
+
+/// Asked first: most news tell what is known, and who lags behind with them takes an earlier one for the person's
+/// doing.
+bool KeyboardWatch::isElsewhere(uint32_t window) const {
+  Base::Monitor::Hold hold(monitor_);
+  return window && window != active_ && window != home_;
 }
 
 /// Whether the window in which the person worked has closed, as a dialog does. They are in the one before it then:

@@ -79,6 +79,7 @@ class KeyboardWatch {
   };
 
   void activeIs(uint32_t window);
+  bool isElsewhere(uint32_t window) const;
   bool leaveClosed();
   bool isJustStarted(uint32_t window);
   std::optional<Change> changeTo(uint32_t window, double now, bool unasked, std::optional<PlimCore::HandUse>& last);
