@@ -49,6 +49,7 @@ SHADOWS = """<form><x-field kind=text words=Email></x-field><x-field kind=passwo
       input { box-sizing: border-box; width: 100%; height: 100% }</style>
       <input type=${this.getAttribute('kind')} placeholder=${this.getAttribute('words')}>`;
     this.shown = () => this.at.value; this.at = this.attachInternals().shadowRoot.querySelector('input'); } });</script>"""
+FADES = SHADOWS.replace("input {", "input { opacity: 0; transition: opacity .1s } input:focus { opacity: 1 } input {")
 NUMBERS = "<form>" + "".join(f"<input type=number id=c{i} style='width:40px' aria-label='Verification code'>"
                              for i in range(6)) + "</form>"
 CARD = """<form><input autocomplete=cc-number><input id=code name=securityCode placeholder='Security code'>
@@ -90,7 +91,7 @@ PAGES = {
     "blurs": BLURS, "sends": SENDS, "opens": OPENS, "letters": LETTERS, "checkout": CHECKOUT,
     "library": LIBRARY, "digits": DIGITS, "mail": NEW_MAIL, "ears": EARS, "tells": TELLS,
     "otc": "<form><input id=c type=tel name=otc></form>",
-    "modal": MODAL, "shadows": SHADOWS, "numbers": NUMBERS, "card": CARD, "noform": NO_FORM, "pin": PIN, "cut": CUT,
+    "modal": MODAL, "shadows": SHADOWS, "fades": FADES, "numbers": NUMBERS, "card": CARD, "noform": NO_FORM, "pin": PIN, "cut": CUT,
     "label": LABEL, "short": "<form><input id=c name=otp maxlength=4></form>",
     "redrawn": "<form id=f><input name=user><input type=password id=pw></form>",
     "one": "<form><input name=email id=e><input type=password id=pw></form>",
@@ -334,10 +335,12 @@ def settled(count, wanted):
 
 
 def work_shadows(browser, folder, site):
-    browser.open(f"{site}/shadows")
     values = "JSON.stringify([...document.querySelectorAll('x-field')].map((each) => each.shown()))"
-    text = json.dumps(SHOP, separators=(",", ":"))
-    yield "fields in shadow trees of their own", pick(browser, "#pw", values, text), text
+    for page, wanted, what in (("shadows", SHOP, "fields in shadow trees of their own"),
+                               ("fades", ["", SHOP[1]], "and one that shows once it has the keyboard")):
+        browser.open(f"{site}/{page}")
+        text = json.dumps(wanted, separators=(",", ":"))
+        yield what, pick(browser, "#pw", values, text), text
 
 
 def pick_slowly(browser, folder):

@@ -10,6 +10,7 @@
   const {kindOf, isSeen, present} = PlimForms;
   // In milliseconds: until the page has the keyboard again, or is filled without; and a list that nobody works.
   const longestReturn = 2000, longestList = 60000;
+  const longestShowing = 300;
   const redraws = [200, 400];  // when a page may have drawn its form anew without what was put in
 
   let field, kind, layer, list, entries;  // where the person is, and what is offered there
@@ -254,7 +255,12 @@
     if (name && here === field && !field.value) fill(kind, ask({fill: kind, name, codes}), field);
   }
 
-  addEventListener("focusin", (event) => event.isTrusted && look(), true);
+  addEventListener("focusin", (event) => {
+    if (!event.isTrusted) return;
+    look();
+    // What a web component shows by and by is not heard of out here.
+    setTimeout(look, longestShowing);
+  }, true);
   addEventListener("focusout", () => setTimeout(() => {
     const active = plimActive();
     if (document.hasFocus() && !list && !plimHosts.has(active) && !active?.matches("input")) leave();
