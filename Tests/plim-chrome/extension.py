@@ -80,6 +80,10 @@ WRITTEN = """<input type=search id=q><form><input name=user id=u><input type=pas
 # It draws its form anew as the field loses the keyboard, which the new one gets back.
 BLURS = """<form id=f><input name=user><input type=password id=pw></form><script>f.addEventListener('focusout', () =>
   setTimeout(() => { f.innerHTML += ''; pw.focus() }, 30), {once: true})</script>"""
+# One field for all steps.
+TURNED = """<title>Sign in</title><form><input id=i name=user></form><script>
+  steps = [{type: 'password', name: 'pass'}, {type: 'text', name: 'otp'}];
+  go = () => Object.assign(i, {value: ''}, steps.shift())</script>"""
 SENDS = """<form onsubmit="event.preventDefault(); document.title = pw.value"><input name=user><input type=password id=pw>
   <button>Log in</button></form>"""
 LETTERS = "<form>" + "".join(f"<input type=password id=l{i} maxlength=1 aria-label='character {i}'>" for i in (2, 5, 7)) + "</form>"
@@ -88,7 +92,7 @@ LIBRARY = "<form>Card number<input name=card_number><input type=password id=pw n
 PAGES = {
     "closes": WRITTEN % "pw.disabled = true", "hides": WRITTEN % "pw.style.display = 'none'",
     "strays": WRITTEN % "pw.onfocus = () => q.focus()", "turns": WRITTEN % "pw.onkeydown = () => { pw.type = 'search' }",
-    "blurs": BLURS, "sends": SENDS, "opens": OPENS, "letters": LETTERS, "checkout": CHECKOUT,
+    "blurs": BLURS, "sends": SENDS, "turned": TURNED, "opens": OPENS, "letters": LETTERS, "checkout": CHECKOUT,
     "library": LIBRARY, "digits": DIGITS, "mail": NEW_MAIL, "ears": EARS, "tells": TELLS,
     "otc": "<form><input id=c type=tel name=otc></form>",
     "modal": MODAL, "shadows": SHADOWS, "fades": FADES, "numbers": NUMBERS, "card": CARD, "noform": NO_FORM, "pin": PIN, "cut": CUT,
@@ -297,6 +301,7 @@ PICKED = [
     ("pin", "#pw", [*SHOP, ""]), ("label", "#pw", SHOP[1:]), ("library", "#pw", SHOP), ("opens", "#pw", SHOP),
     ("closes", "#pw", ["", *SHOP]), ("hides", "#pw", ["", *SHOP]), ("strays", "#pw", ["", *SHOP]),
     ("turns", "#pw", ["", SHOP[0], ""]), ("blurs", "#pw", SHOP),
+    ("turned", "#i", SHOP[:1], "go()", SHOP[1:], "go()", ["482913"]),
 ]
 SILENT = [("signup", "#a"), ("signup", "#e"), ("search", "#q"), ("search", "#n"), ("change", "#b"), ("hidden", "#pw"),
           ("hidden", "#far"), ("card", "#code"), ("card", "#csc"), ("short", "#c"), ("noform", "#n"), ("noform", "#b"),
@@ -723,9 +728,9 @@ def run(folder, extension):
         browser.open(f"https://shop.test:{secure}/{page}")
         text = json.dumps(wanted, separators=(",", ":"))
         good &= check(f"{page} {field}", pick(browser, field, VALUES, text), text)
-        if then:
-            browser.js(then[0])
-            text = json.dumps(then[1], separators=(",", ":"))
+        for step, wanted in zip(then[::2], then[1::2]):
+            browser.js(step)
+            text = json.dumps(wanted, separators=(",", ":"))
             good &= check(f"{page}, the next step", browser.becomes(VALUES, text), text)
         if page == "opens":
             good &= check("its button", browser.js("b.disabled"), False)

@@ -18,6 +18,8 @@
   let picked;                             // {field, account} of the step before a password's
   let isFilling = false, isUnseen = false;  // isUnseen: a field has the keyboard that the page may be about to show
 
+  const turns = new MutationObserver(lookAnew);  // of the field with the keyboard, into one for something else
+
   const pause = (time) => new Promise((resolve) => setTimeout(resolve, time));
 
   /// As if the person had typed it in place of what is there. Pages may write it in another way, as a phone's number.
@@ -131,6 +133,8 @@
 
   function enter(next) {
     if (next === field || plimHosts.has(next) || isFilling) return;
+    turns.disconnect();
+    turns.observe(next, {attributeFilter: ["type", "name", "id", "placeholder"]});
     if (list && !field.isConnected && present(field, kind) === next) {
       field = next;  // the page has drawn its form anew
       return follow();
@@ -223,7 +227,7 @@
     if (!problem) close();
     follow();
     if (problem && list) return list.say(problem);
-    look();
+    lookAnew();
     for (const time of what === "code" ? [] : redraws) {
       await pause(time);
       if (!into.isConnected && present(into, what)?.value === "") putAll(what, answer, into);
@@ -290,10 +294,18 @@
   }
 
   /// A field may have the keyboard already, and forms are drawn late.
-  const look = () => {
+  function look() {
     const active = plimActive();
     if (active instanceof HTMLInputElement) enter(active);
-  };
+  }
+  /// Many pages take the same field for the next step.
+  function lookAnew() {
+    if (field && !isFilling && plimActive() === field && kindOf(field) !== kind) {
+      picked = null;
+      leave();
+    }
+    look();
+  }
   look();
   addEventListener("load", look);
 })();
