@@ -84,6 +84,9 @@ BLURS = """<form id=f><input name=user><input type=password id=pw></form><script
 TURNED = """<title>Sign in</title><form><input id=i name=user></form><script>
   steps = [{type: 'password', name: 'pass'}, {type: 'text', name: 'otp'}];
   go = () => Object.assign(i, {value: ''}, steps.shift())</script>"""
+# What is hidden signs up.
+TABS = """<button>Log in</button><button>Register</button><div><input id=u name=mail><input id=pw type=password><a
+  role=button>Continue</a></div><div style="display:none"><input name=mail><input type=password><button>Create</button></div>"""
 SENDS = """<form onsubmit="event.preventDefault(); document.title = pw.value"><input name=user><input type=password id=pw>
   <button>Log in</button></form>"""
 LETTERS = "<form>" + "".join(f"<input type=password id=l{i} maxlength=1 aria-label='character {i}'>" for i in (2, 5, 7)) + "</form>"
@@ -92,7 +95,9 @@ LIBRARY = "<form>Card number<input name=card_number><input type=password id=pw n
 PAGES = {
     "closes": WRITTEN % "pw.disabled = true", "hides": WRITTEN % "pw.style.display = 'none'",
     "strays": WRITTEN % "pw.onfocus = () => q.focus()", "turns": WRITTEN % "pw.onkeydown = () => { pw.type = 'search' }",
-    "blurs": BLURS, "sends": SENDS, "turned": TURNED, "opens": OPENS, "letters": LETTERS, "checkout": CHECKOUT,
+    "blurs": BLURS, "sends": SENDS, "turned": TURNED, "tabs": TABS,
+    "heading": "<h1>Log in</h1><form><input name=email><button>Next</button></form>",
+    "opens": OPENS, "letters": LETTERS, "checkout": CHECKOUT,
     "library": LIBRARY, "digits": DIGITS, "mail": NEW_MAIL, "ears": EARS, "tells": TELLS,
     "otc": "<form><input id=c type=tel name=otc></form>",
     "modal": MODAL, "shadows": SHADOWS, "fades": FADES, "numbers": NUMBERS, "card": CARD, "noform": NO_FORM, "pin": PIN, "cut": CUT,
@@ -302,6 +307,7 @@ PICKED = [
     ("closes", "#pw", ["", *SHOP]), ("hides", "#pw", ["", *SHOP]), ("strays", "#pw", ["", *SHOP]),
     ("turns", "#pw", ["", SHOP[0], ""]), ("blurs", "#pw", SHOP),
     ("turned", "#i", SHOP[:1], "go()", SHOP[1:], "go()", ["482913"]),
+    ("tabs", "#u", [*SHOP, "", ""]), ("heading", "input", SHOP[:1]),
 ]
 SILENT = [("signup", "#a"), ("signup", "#e"), ("search", "#q"), ("search", "#n"), ("change", "#b"), ("hidden", "#pw"),
           ("hidden", "#far"), ("card", "#code"), ("card", "#csc"), ("short", "#c"), ("noform", "#n"), ("noform", "#b"),
