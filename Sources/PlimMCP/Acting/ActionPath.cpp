@@ -201,17 +201,18 @@ class StepsTaken {
             .brokenLine = took(3),
             .hidden = took(4),
             .opened = took(5),
-            .stays = took(6)};
+            .noDialog = took(6),
+            .stays = took(7)};
   }
 
  private:
-  using Counts = std::array<size_t, 7>;
+  using Counts = std::array<size_t, 8>;
   static Counts counts() {
     using PlimCore::CallStep;
     const auto* steps = PlimCore::CallSteps::current.get();
     auto count = [&](std::string_view kind) { return steps ? (*steps)->count(kind) : 0; };
-    return {count(CallStep::behind), count(CallStep::keys),   count(CallStep::landed), count(CallStep::brokenLine),
-            count(CallStep::hidden), count(CallStep::opened), count(CallStep::stays)};
+    return {count(CallStep::behind), count(CallStep::keys),   count(CallStep::landed),   count(CallStep::brokenLine),
+            count(CallStep::hidden), count(CallStep::opened), count(CallStep::noDialog), count(CallStep::stays)};
   }
 
   const Counts before_;
@@ -276,9 +277,10 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
   Performed done;
   const StepsTaken steps;
   ScreenTurn turn = screenTurn(runner, request, [&](std::optional<PlimCore::ScreenWait::Kind> after) {
-    if (wanted.into && wanted.app) waitForText(runner, *wanted.app, *wanted.into);
+    const std::optional<std::string>& place = wanted.app ? wanted.app : wanted.workplace;
+    if (wanted.into && place) waitForText(runner, *place, *wanted.into);
     if (runner.observer && after != PlimCore::ScreenWait::Kind::otherAgent) done.before = wanted.look(*runner.observer);
-    done.typed = lookWhere(runner, wanted.action, wanted.app ? wanted.app : wanted.workplace);
+    done.typed = lookWhere(runner, wanted.action, place);
     return SessionCore::ShellAnswer{runner.core.submit(request), std::nullopt};
   });
   done.admission = std::move(turn.answer.admission);

@@ -64,7 +64,7 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
     arguments["summary"] = name_ + " " + std::to_string(step.step);
 
     const Call call{step.tool, arguments, caller_};
-    const PlimTrails::TrailInto into{{}, step.intoEmpty, step.intoHeld, step.keysGoTo};
+    const PlimTrails::TrailInto into{{}, step.intoEmpty, step.intoHeld, step.keysGoTo, step.intoText};
     const ToolResult result =
         logged(runner_, caller_, "trail." + step.tool, {}, [&] { return act(runner_, call, *action, &into); });
     if (result.isError) {
@@ -75,7 +75,7 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
       }
       return failed(code, result.structured.textAt("message").value_or(""));
     }
-    if (auto other = otherThanTyped(result)) return failed("differs", *other);
+    if (auto other = otherThanPlanned(result)) return failed("differs", *other);
     if (step.tool == "open_url") noteTab(result.structured);
     return {TrailOutcome::Ok{TrailApps::after(result.structured)}};
   }
