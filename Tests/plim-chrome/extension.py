@@ -96,6 +96,7 @@ PAGES = {
     "closes": WRITTEN % "pw.disabled = true", "hides": WRITTEN % "pw.style.display = 'none'",
     "strays": WRITTEN % "pw.onfocus = () => q.focus()", "turns": WRITTEN % "pw.onkeydown = () => { pw.type = 'search' }",
     "blurs": BLURS, "sends": SENDS, "turned": TURNED, "tabs": TABS,
+    "shown": "<form><input id=s name=user_password><button>Log in</button></form>",
     "heading": "<h1>Log in</h1><form><input name=email><button>Next</button></form>",
     "opens": OPENS, "letters": LETTERS, "checkout": CHECKOUT,
     "library": LIBRARY, "digits": DIGITS, "mail": NEW_MAIL, "ears": EARS, "tells": TELLS,
@@ -311,7 +312,7 @@ PICKED = [
 ]
 SILENT = [("signup", "#a"), ("signup", "#e"), ("search", "#q"), ("search", "#n"), ("change", "#b"), ("hidden", "#pw"),
           ("hidden", "#far"), ("card", "#code"), ("card", "#csc"), ("short", "#c"), ("noform", "#n"), ("noform", "#b"),
-          ("letters", "#l2"), ("checkout", "#e"), ("checkout", "#cvv"),
+          ("letters", "#l2"), ("shown", "#s"), ("checkout", "#e"), ("checkout", "#cvv"),
           ("cut", "#flat"), ("cut", "#clip"), ("cut", "#mask"), ("cut", "#filter")]
 
 

@@ -183,6 +183,7 @@ const PlimForms = (() => {
     const texts = parts.filter((each) => isTyped(each) && isText(each) && isSeen(each));
     if (texts.length !== 1 || field.type === "search") return false;
     if (!says(field, "email") && !accountWords.test(labels(field))) return false;
+    if (passwordWords.test(labels(field))) return false;  // the person has the page show it
     if (does || deeds.signIn.test(document.querySelector("h1")?.textContent)) return !does || does === "signIn";
     return signInPage.test([location.href, document.title,
       (field.form?.innerText ?? document.body?.innerText ?? "").slice(0, 2000)].join(" "));
