@@ -114,21 +114,22 @@ Hands::Point Hands::outOf(const Found& element, const JSON& inside, bool toPress
   return place;
 }
 
-Hands::Point Hands::aim(const Found& element, bool toPress) {
-  const JSON at = reader_.run(element.object, Scripts::aim, {toPress, element.sign});
+Hands::Point Hands::aim(const Found& element, bool toPress, std::string_view sight) {
+  const JSON at = reader_.run(element.object, Scripts::aim, {toPress, element.sign, sight});
   checkWay(at);
   Point point = outOf(element, at, toPress);
   point.isCovered = at.isTrue("isCovered");
   point.isFrame = at.isTrue("isFrame");
+  point.isAway = at.isTrue("isAway");
   return point;
 }
 
-Hands::Point Hands::reach(const Found& element) {
+Hands::Point Hands::reach(const Found& element, std::string_view sight) {
   constexpr double patience = 1, step = 0.05;  // seconds
   const Base::Clock& clock = Base::monotonicClock();
   for (const double end = clock.now() + patience;;) {
     try {
-      return aim(element, true);
+      return aim(element, true, sight);
     } catch (const PlimCore::BrowserCovered&) {
       if (clock.now() >= end || !Base::pause(clock, step)) throw;
     }
@@ -259,10 +260,8 @@ void Hands::drag(const Found& from, const Found& to) {
   if (from.tab != to.tab) throw BrowserRefused("both ends of a drag lie in one tab");
   const std::string session = tabs_.at(from.tab).session;
   aim(to, false);
-  const Point start = reach(from), end = aim(to, false);
-  // Bringing the end into sight may have moved the start.
-  const Point now = aim(from, true);
-  const Point begin = now.x == start.x && now.y == start.y ? start : now;
+  const Point begin = reach(from, "nearest");
+  Point end = aim(to, false, "still");
   tell(from.tab, Pointer::Kind::drag, begin, end);
   {
     Base::Monitor::Hold hold(monitor_);
@@ -290,6 +289,14 @@ void Hands::drag(const Found& from, const Found& to) {
   if (pressed == PressGuard::End::missed) throw ElementGone();
   constexpr double hold = 0.3;  // seconds; pages that tell a drag from a press or a scroll want up to a quarter
   if (reader_.run(from.object, Scripts::isHeld) == JSON(true)) Base::pause(Base::monotonicClock(), hold);
+  if (end.isAway) {
+    // Both do not fit in. The page scrolls under the held button, once it knows of the drag.
+    for (const double aside : {4, 8}) {
+      tabs_.callAll(session, {mouse("mouseMoved", {begin.x + aside, begin.y + aside}, "left")});
+      reader_.run(from.object, Scripts::drawn);
+    }
+    end = aim(to, false);
+  }
   for (int i = 1; i <= steps + 1; i++) {
     const double part = std::min(1.0, double(i) / steps);
     const Point at{begin.x + (end.x - begin.x) * part, begin.y + (end.y - begin.y) * part};

@@ -59,16 +59,18 @@ class Hands {
     double x, y;
     bool isCovered;  ///< by something else
     bool isFrame;    ///< another page is shown there, which the element holds
+    bool isAway;     ///< it is out of sight
   };
 
   using Pointer = PlimProtocol::BrowserPointer;
   void tell(const std::string& tab, Pointer::Kind kind, int64_t count);
   void tell(const std::string& tab, Pointer::Kind kind, Point at, std::optional<Point> to = {}, Point wheel = {0, 0});
 
-  /// Brings the element into sight and gives a place of it on its tab's page. Throws when a press would not reach it.
-  Point aim(const Found& element, bool toPress);
+  /// Brings the element into sight, as `Scripts::aim` says, and gives a place of it on its tab's page. Throws when a
+  /// press would not reach it.
+  Point aim(const Found& element, bool toPress, std::string_view sight = "center");
   /// The same for a press, with some patience for what lies over it, such as a menu that fades out.
-  Point reach(const Found& element);
+  Point reach(const Found& element, std::string_view sight = "center");
   /// With a little patience. Throws when it stays disabled.
   void waitUntilEnabled(const Found& element);
   /// Until the browser gives the pointer to the element's frame. It finds frames of other sites by what it has drawn,

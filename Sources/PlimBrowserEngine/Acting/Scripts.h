@@ -44,9 +44,10 @@ inline constexpr std::string_view isDisabled = R"(function() {
   return !!control && control.matches(':disabled');
 })";
 
-/// Brings it into sight. Answers with its middle in its frame, what keeps a press from it, the width of the frame's
-/// view, and whether the frame is the page itself.
-inline constexpr std::string_view aim = R"(async function(toPress, sign) {)" PLIM_COVER PLIM_SIGN R"(
+/// Brings it into sight, as `sight` says: to the middle ("center"), no further than it must ("nearest"), or not at all
+/// ("still"). Answers with its middle in its frame, what keeps a press from it, the width of the frame's view, whether
+/// the frame is the page itself, and whether it is out of sight.
+inline constexpr std::string_view aim = R"(async function(toPress, sign, sight) {)" PLIM_COVER PLIM_SIGN R"(
   if (!this.isConnected || !saysStill(this, sign)) return {gone: true};
   // Whoever took the pointer would get the press wherever it is aimed, until somebody presses Escape.
   const taker = page => {
@@ -106,8 +107,9 @@ inline constexpr std::string_view aim = R"(async function(toPress, sign) {)" PLI
   const sleeps = toPress && asleep(e);
   if (sleeps) return {sleeps};
   const inside = box.top >= 0 && box.left >= 0 && box.bottom <= innerHeight && box.right <= innerWidth;
-  if (inside) found = place();
-  if (!found || found.blocked) {
+  if (inside || sight === 'still') found = place();
+  for (const way of {still: [], nearest: ['nearest', 'center']}[sight] || ['center']) {
+    if (found && !found.blocked) break;
     const from = e.getBoundingClientRect().top;
     e.scrollIntoView({block: 'center', inline: 'center', behavior: 'instant'});
     // Long lists use their rows again for what comes into sight.
@@ -120,7 +122,14 @@ inline constexpr std::string_view aim = R"(async function(toPress, sign) {)" PLI
   }
   const cover = !toPress || !found.blocked ? null : !found.hit ? 'the edge of its page' :
     holds(found.hit, e) ? 'through' : blocker(e, found.hit);
-  return {...found.at, cover, isCovered: !!found.blocked, isFrame: isFrame(found.hit), ...whole};
+  const isCut = up => {
+    const box = up.getBoundingClientRect();
+    return getComputedStyle(up).overflow !== 'visible' && up !== document.body &&
+      (found.at.x < box.left || found.at.x > box.right || found.at.y < box.top || found.at.y > box.bottom);
+  };
+  let isAway = !found.hit;
+  for (let up = around(e); up && !isAway; up = around(up)) isAway = isCut(up);
+  return {...found.at, cover, isCovered: !!found.blocked, isAway, isFrame: isFrame(found.hit), ...whole};
 })";
 
 /// From now on the element's frame remembers whether the pointer moved over it; `hasHeard` tells.

@@ -118,6 +118,17 @@ TEST_F(HandsTest, TypesKeysWhereAPageListensToKeys) {
   EXPECT_EQ(title(), "pressed");
 }
 
+TEST_F(HandsTest, DragsToWhatWasOutOfSight) {
+  for (const char* gap : {"150", "2000"}) {
+    show("<title>-</title><div style='height:300px;overflow:auto'><p>Start</p><p style='height:" + std::string(gap) +
+         R"html(px'>Between</p><p>End</p><p style="height:2000px">Behind</p></div><script>
+      onmousedown = e => { e.preventDefault(); document.title = e.target.textContent }
+      onmouseup = e => { document.title += ' to ' + e.target.textContent }</script>)html");
+    browser->drag(find("Start"), find("End"));
+    EXPECT_EQ(title(), "Start to End") << gap;
+  }
+}
+
 TEST_F(HandsTest, TypesIntoAnEditorThatIsAFrame) {
   show(
       R"html(<iframe title=Editor srcdoc="<body contenteditable aria-label=Text style='height:80px'></body>"></iframe>)html");
