@@ -74,6 +74,12 @@ std::string inItsWay(const std::string& value, const JSON& shown) {
   return value;
 }
 
+/// More than the part of a date that one of its parts takes.
+bool isWholeDate(const std::string& text) {
+  constexpr size_t longestPart = 4;
+  return text.size() > longestPart && std::ranges::any_of(text, [](char it) { return it >= '0' && it <= '9'; });
+}
+
 }  // namespace
 
 void Hands::tell(const std::string& tab, Pointer::Kind kind, int64_t count) {
@@ -512,7 +518,13 @@ void Hands::insert(const std::string& tab, const std::string& text) {
     std::string keys = text;
     // A full part passes the keyboard on, and the next one may take a blank for a zero.
     if (takes == "parts") std::erase(keys, ' ');
-    return pressAll(field, page, keys);
+    pressAll(field, page, keys);
+    const std::optional<PageObject> now = before.string() ? reader_.focused(tab) : std::nullopt;
+    if (!now) return;
+    // A sheet has brought up the field of another cell.
+    Base::Monitor::Hold hold(monitor_);
+    typed_[tab] = {*now, ""};
+    return;
   }
   const bool isIndented = text.find("\n ") != text.npos || text.find("\n\t") != text.npos;
   if (isIndented && !PlimCore::HiddenInput::current.get() && reader_.run(field, Scripts::paste, {text}) == JSON(true)) {
@@ -530,6 +542,8 @@ void Hands::insert(const std::string& tab, const std::string& text) {
       forget(tab);  // the page may pass the keyboard on
       if (text[end] == '\n' && end > at) reader_.run(field, Scripts::offers, {true});
       press(page, text[end] == '\n' ? "return" : "tab", 0);
+      if (text[end] == '\t' && isWholeDate(text.substr(at, end - at))) leaveDate(field, page);
+      if (end + 1 < text.size()) rest(field, Scripts::settled);
     }
     at = end + 1;
   }
@@ -549,7 +563,7 @@ void Hands::enter(const std::string& tab, PageObject& field, const std::string& 
 }
 
 std::string Hands::howItTakes(const PageObject& field) {
-  constexpr std::string_view ways[] = {"text", "boxes", "drawn", "keys", "parts", "away"};
+  constexpr std::string_view ways[] = {"text", "boxes", "drawn", "keys", "parts", "date", "away"};
   const JSON answer = reader_.run(field, Scripts::takes);
   const std::string takes = answer.string() ? *answer.string() : "the page is changing";
   if (std::ranges::count(ways, takes) == 0) throw BrowserRefused(takes + ". Nothing was typed");
@@ -561,9 +575,13 @@ bool Hands::putInto(const PageObject& field, const std::string& page, const std:
   const bool isHidden = PlimCore::HiddenInput::current.get() != nullptr;
   const std::string takes = howItTakes(field);
   if (takes == "away") return false;
+  if (takes == "date") {
+    if (reader_.run(field, Scripts::putDate, {text}) != JSON(true)) pressAll(field, page, text);
+    return true;
+  }
   if (takes == "boxes" && isHidden) return reader_.run(field, Scripts::insertEach, {text}) == JSON(true);
   if (takes == "keys" || takes == "parts" || takes == "boxes") {
-    pressAll(field, page, text);
+    pressAll(field, page, text, isLast || takes != "keys");
     return true;
   }
   if (takes == "drawn") {
@@ -583,7 +601,7 @@ bool Hands::putInto(const PageObject& field, const std::string& page, const std:
   return true;
 }
 
-void Hands::pressAll(const PageObject& element, const std::string& page, const std::string& text) {
+void Hands::pressAll(const PageObject& element, const std::string& page, const std::string& text, bool isLast) {
   std::vector<PageKey> keys;
   for (char each : text) {
     const std::optional<PageKey> key = PageKey::typing(each);
@@ -595,11 +613,37 @@ void Hands::pressAll(const PageObject& element, const std::string& page, const s
     }
     keys.push_back(*key);
   }
-  for (const PageKey& each : keys) {
+  // Sheets bring up their field for a cell with its first key, and take a moment from one cell to the next.
+  constexpr int64_t begins = 60, goesOn = 100;  // milliseconds
+  const auto leaves = [](char it) { return it == '\t' || it == '\n'; };
+  const bool isOneCell = isLast && std::ranges::none_of(text, leaves);
+  for (size_t i = 0; i < keys.size(); i++) {
     if (reader_.run(element, Scripts::hasKeys) != JSON(true)) {
       throw BrowserRefused("a frame of the page took the keyboard while this was typed; look at what went in");
     }
-    press(page, each, each.shifted ? shift : 0);
+    press(page, keys[i], keys[i].shifted ? shift : 0);
+    if (isOneCell) continue;
+    if (leaves(text[i]))
+      rest(element, Scripts::rest, {goesOn});
+    else if (i == 0 || leaves(text[i - 1]))
+      rest(element, Scripts::rest, {begins});
+  }
+}
+
+void Hands::rest(const PageObject& element, std::string_view script, JSON::Array arguments) {
+  try {
+    reader_.run(element, script, std::move(arguments));
+  } catch (const CallRefused&) {
+    // Its page went on.
+  }
+}
+
+void Hands::leaveDate(const PageObject& field, const std::string& page) {
+  constexpr int parts = 7;  // of a date with its time
+  try {
+    for (int i = 0; i < parts && reader_.run(field, Scripts::takes) == JSON("date"); i++) press(page, "tab", 0);
+  } catch (const CallRefused&) {
+    // Its page went on.
   }
 }
 

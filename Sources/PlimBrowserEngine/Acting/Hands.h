@@ -84,8 +84,13 @@ class Hands {
   PressGuard::End play(const Found& element, Point at, PressGuard::Way way, std::vector<Connection::Step> steps);
   void press(const std::string& session, std::string_view key, int64_t modifiers);
   void press(const std::string& session, const PageKey& key, int64_t modifiers);
-  /// A text as single keys, all or none of them, as long as the element's page has the keyboard.
-  void pressAll(const PageObject& element, const std::string& page, const std::string& text);
+  /// A text as single keys, all or none of them, as long as the element's page has the keyboard. `isLast`: no Return or
+  /// Tab comes behind it.
+  void pressAll(const PageObject& element, const std::string& page, const std::string& text, bool isLast = true);
+  /// Rests as `Scripts::rest` or `Scripts::settled` says, unless its page went on.
+  void rest(const PageObject& element, std::string_view script, Base::JSON::Array arguments = {});
+  /// Tab, out of the browser's own field for a date: it has one for each part and for its button.
+  void leaveDate(const PageObject& field, const std::string& page);
   /// A text without line breaks, as a part of a longer one.
   struct Piece {
     bool isFirst, isLast;

@@ -111,7 +111,7 @@ inline constexpr std::string_view aim = R"(async function(toPress, sign, sight) 
   for (const way of {still: [], nearest: ['nearest', 'center']}[sight] || ['center']) {
     if (found && !found.blocked) break;
     const from = e.getBoundingClientRect().top;
-    e.scrollIntoView({block: 'center', inline: 'center', behavior: 'instant'});
+    e.scrollIntoView({block: way, inline: way, behavior: 'instant'});
     // Long lists use their rows again for what comes into sight.
     if (e.getBoundingClientRect().top !== from) await new Promise(done => {
       requestAnimationFrame(() => requestAnimationFrame(done));
@@ -220,13 +220,16 @@ inline constexpr std::string_view scrolled = R"(async function(dx, dy, before) {
 #undef PLIM_SCROLLER
 
 /// How what has the keyboard takes a text: as a whole ("text"), one sign for each box ("boxes"), by the browser's own
-/// hands ("drawn"), as single keys ("keys"), so for the parts of a date ("parts"), no more ("away"), or not at all:
-/// then the answer says why.
+/// hands ("drawn"), as single keys ("keys"), so for the parts of a date ("parts") unless the browser's own field takes
+/// all of it ("date"), no more ("away"), or not at all: then the answer says why.
 inline constexpr std::string_view takes = R"(function() {
   if (!this.isContentEditable && this.getRootNode().activeElement !== this) return 'away';
-  if (['date', 'month', 'week', 'time', 'datetime-local'].includes(this.type)) return 'keys';
+  if (['date', 'month', 'week', 'time', 'datetime-local'].includes(this.type)) return 'date';
   if (this.isContentEditable && (this.matches('[role=spinbutton]') || this.querySelector('[role=spinbutton]'))) return 'parts';
   if (this.maxLength === 1) return 'boxes';
+  // Sheets leave the keyboard in the field of a cell that is done, unseen, and hear of keys for the next one there.
+  if (this.closest('[role=grid],[role=treegrid]') &&
+      !this.checkVisibility({opacityProperty: true, visibilityProperty: true})) return 'keys';
   const fields = ['text', 'search', 'email', 'tel', 'url', 'number', 'password', 'textarea'];
   if (this.isContentEditable || fields.includes(this.type)) return 'text';
   if (this.editContext) return 'drawn';
@@ -237,6 +240,32 @@ inline constexpr std::string_view takes = R"(function() {
     controls.includes((this.getAttribute('role') || '').trim().split(/\s+/)[0]);
   if (control) return 'a button or another control has the keyboard, which a text would press; click the field first';
   return 'keys';
+})";
+
+/// A rest as a hand makes between keys, as long as the page is not busy by itself.
+inline constexpr std::string_view rest = R"(function(milliseconds) {
+  return new Promise(done => setTimeout(done, milliseconds));
+})";
+
+/// After a Return or Tab in a text. Pages put off what they do for the next field, block or cell: the keyboard gets to
+/// it late, or the page does not hear of the keys there.
+inline constexpr std::string_view settled = R"(function() {
+  if (this.closest('[role=grid],[role=treegrid]')) return new Promise(done => setTimeout(done, 100));
+  if (this.getRootNode().activeElement === this) return;
+  return new Promise(done => requestIdleCallback(done, {timeout: 1000}));
+})";
+
+/// Puts a whole date or time into the browser's own field for one, as its outline writes it. False for any other text.
+inline constexpr std::string_view putDate = R"(function(text) {
+  if (this.disabled || this.readOnly) return false;
+  const probe = document.createElement('input');
+  probe.type = this.type;
+  probe.value = text.trim().replace(/^(\d+-\d+-\d+) /, '$1T');
+  if (!probe.value) return false;
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value').set.call(this, probe.value);
+  this.dispatchEvent(new Event('input', {bubbles: true, composed: true}));
+  this.dispatchEvent(new Event('change', {bubbles: true}));
+  return true;
 })";
 
 /// Whether keys still go to the page that the element is in. Only its frames may have taken them.

@@ -129,6 +129,83 @@ TEST_F(HandsTest, DragsToWhatWasOutOfSight) {
   }
 }
 
+TEST_F(HandsTest, TypesFromCellToCellOfASheet) {
+  for (int presses : {1, 2}) {  // the second opens the cell
+    show(R"html(<table role=grid id=sheet><tr><td role=gridcell tabindex=0>Ann<td role=gridcell tabindex=0>1
+        <td role=gridcell tabindex=0>-</table><script>
+      const cells = [...document.querySelectorAll('td')]
+      let at = 0, field = null, opens = false
+      const open = text => {
+        cells[at].innerHTML = '<input>'
+        field = cells[at].firstChild
+        field.value = text
+        field.focus()
+        opens = false
+      }
+      sheet.ondblclick = () => open('')
+      sheet.onkeydown = e => {
+        if (e.key === 'Tab') {
+          e.preventDefault()
+          setTimeout(() => {
+            if (field) cells[at].textContent = field.value
+            field = null
+            document.title = cells.map(each => each.textContent.trim()).join('|')
+            cells[++at]?.focus()
+          }, 60)
+        } else if (!field && !opens) {
+          opens = true
+          setTimeout(open, 30, e.key)
+        }
+      }</script>)html");
+    browser->click(find("Ann"), PlimCore::MouseButton::left, presses);
+    browser->type("Bert\t25\tnew\t", "m1");
+    EXPECT_TRUE(eventually([&] { return title() == "Bert|25|new"; })) << title();
+  }
+}
+
+TEST_F(HandsTest, TypesKeysWhereASheetKeepsAnUnseenField) {
+  show(R"html(<title>:</title><div role=grid aria-label=Sheet onkeydown="document.title += event.key">
+    <span style="opacity:0"><input id=last value=old></span></div><script>last.focus()</script>)html");
+  browser->type("27", "m1");
+  EXPECT_EQ(title(), ":27");
+}
+
+TEST_F(HandsTest, TypesLinesIntoBlocksThatHearOfKeysLate) {
+  show(
+      R"html(<div id=blocks></div><button onclick="document.title = [...blocks.children].map(e => e.innerText).join('|')">
+    Save</button><script>
+    const add = after => {
+      const block = document.createElement('div')
+      block.contentEditable = true
+      block.setAttribute('aria-label', 'Text')
+      after ? after.after(block) : blocks.append(block)
+      requestIdleCallback(() => block.addEventListener('keydown', e => {
+        if (e.key !== 'Enter') return
+        e.preventDefault()
+        add(block).focus()
+      }))
+      return block
+    }
+    add().style.height = '20px'</script>)html");
+  click("Text");
+  browser->type("Dear all,\nsee you\nsoon\nAnna", "m1");
+  click("Save");
+  EXPECT_EQ(title(), "Dear all,|see you|soon|Anna");
+}
+
+TEST_F(HandsTest, TypesWholeDatesAsTheOutlineWritesThem) {
+  show(
+      R"html(<form onchange="document.title = [...new FormData(this).values()].join('|')"><input name=a aria-label=Name>
+    <input name=b type=date value=2027-01-04><input name=c type=time><input name=d type=datetime-local>
+    <input name=e></form>)html");
+  click("Name");
+  browser->type("Ann\t2027-05-07\t14:30\t2027-05-06 09:15\tlast\t", "m1");
+  EXPECT_EQ(title(), "Ann|2027-05-07|14:30|2027-05-06T09:15|last");
+  click("Name");
+  browser->type("\t11/11/2028\t15:45\t", "m1");
+  EXPECT_THAT(title(), HasSubstr("|2028-11-11|15:45|")) << "as the field shows dates";
+}
+
 TEST_F(HandsTest, TypesIntoAnEditorThatIsAFrame) {
   show(
       R"html(<iframe title=Editor srcdoc="<body contenteditable aria-label=Text style='height:80px'></body>"></iframe>)html");
