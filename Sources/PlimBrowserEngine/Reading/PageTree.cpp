@@ -214,7 +214,9 @@ class Builder {
     const Document& page = at.page;
     const Rect box = page.bounds(index);
     const std::string_view overflow = page.style(index, Document::overflow);
-    const bool clips = !overflow.empty() && overflow != "visible";
+    // The window takes what the body says of it.
+    const std::string_view name = page.at(index).name;
+    const bool clips = !overflow.empty() && overflow != "visible" && name != "BODY" && name != "HTML";
     const bool sees = page.style(index, Document::opacity) != "0";
     // People see what stands in for a field that its page made transparent.
     if (!sees && !hasStandIn(page, index)) around.clear = true;

@@ -32,6 +32,11 @@ TEST_F(PrivateBrowserTest, ShowsWhatAPersonSeesAndNothingElse) {
   for (const char* hidden : {"clear", "beside", "tiny", "hunter2"}) EXPECT_THAT(page, Not(HasSubstr(hidden)));
 }
 
+TEST_F(PrivateBrowserTest, ReadsAPageWhoseBodyHasNoHeight) {
+  show(R"(<!doctype html><body style="overflow:hidden;margin:0"><div style="position:absolute;top:20px">Words</div>)");
+  EXPECT_THAT(outline(), HasSubstr("AXStaticText \"Words\""));
+}
+
 TEST_F(PrivateBrowserTest, TakesPicturesOfTabsThatLieBehind) {
   const std::string page =
       "<input id=p type=password value=hunter2 aria-label=Secret><a href=/page target=_blank>More</a>";
