@@ -37,6 +37,7 @@ BASE_FIELDS(TrailInto) {
   field("empty", it.empty);
   field("held", it.held);
   field("keys", it.keys);
+  field("text", it.text);
 }
 
 BASE_FIELDS(TrailStep) {
@@ -114,7 +115,16 @@ std::string TrailInto::documentIn(std::string_view title) {
   return std::string(inDocument) + TrailForm::documentOf(title);
 }
 
+bool TrailInto::holds(std::string_view field, std::string_view text) {
+  return !text.empty() && (field == text || field.substr(0, field.rfind('.')) == text);
+}
+
 bool TrailInto::isDocument(std::string_view key) { return key.starts_with(inDocument); }
+
+size_t TrailInto::namesFrom(std::string_view key) {
+  if (isDocument(key)) return inDocument.size();
+  return key.starts_with("AX") ? 0 : std::min(key.find('"'), key.size());
+}
 
 bool TrailStep::isUntold() const {
   auto text = arguments.find("text");
@@ -182,11 +192,22 @@ bool TrailAfter::isInLine() const {
   return std::ranges::find(lines, focusedRole.value_or("")) != std::end(lines);
 }
 
+namespace {
+
+/// Programs say of a list that it has the keyboard, or of its entry, as it comes.
+std::string listOr(const std::string& role) {
+  constexpr std::string_view lists[] = {"AXTable", "AXOutline", "AXList", "AXRow", "AXCell"};
+  return std::ranges::find(lists, role) == std::end(lists) ? role : "AXList";
+}
+
+}  // namespace
+
 std::vector<std::string> TrailAfter::differences(const TrailAfter& observed) const {
   std::vector<std::string> names;
   if (app && app != observed.app) names.push_back("app");
   if (windows && windows != observed.windows) names.push_back("windows");
-  const bool isOther = (focusedRole && focusedRole != observed.focusedRole) || (focused && focused != observed.focused);
+  const bool isOther = (focusedRole && listOr(*focusedRole) != listOr(observed.focusedRole.value_or(""))) ||
+                       (focused && focused != observed.focused);
   if (isOther) names.push_back("focused");
   if (chosen && chosen != observed.chosen) names.push_back("chosen");
   return names;

@@ -62,9 +62,17 @@ struct TrailInto {
   /// is the place of the cursor, and the document where the trail has not written into it before.
   std::optional<std::vector<std::string>> keys = {};
 
+  /// What stood in a field of one line where that was a parameter or an element chosen before, as a file's name with or
+  /// without its ending.
+  std::optional<std::string> text = {};
+
+  /// Whether a field with that in it holds the text so.
+  static bool holds(std::string_view field, std::string_view text);
   /// How `keys` name the document of a window with that title.
   static std::string documentIn(std::string_view title);
   static bool isDocument(std::string_view key);
+  /// Where one of `keys` begins to say what the screen says. Before that it is in our words, as "on a new line".
+  static size_t namesFrom(std::string_view key);
   bool operator==(const TrailInto&) const = default;
 };
 BASE_JSON(TrailInto);

@@ -3,9 +3,11 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <set>
 #include <string_view>
 
 #include "Base/Text/Text.h"
+#include "PlimTrails/TrailRows.h"
 #include "PlimTrails/TrailWords.h"
 
 namespace PlimTrails {
@@ -35,6 +37,46 @@ void gather(const TrailNode& node, int64_t until, bool& isOver, std::vector<Trai
   for (const TrailNode& child : node.children) gather(child, until, isOver, fields);
 }
 
+/// Whether a button with that label orders or pays.
+bool buys(std::string_view label) {
+  constexpr std::string_view words[] = {"order",     "buy",    "pay",     "purchase", "checkout",
+                                        "check out", "kaufen", "bestell", "acheter",  "commander",
+                                        "comprar",   "주문",   "결제",    "구매"};
+  return std::ranges::any_of(words, [&](auto each) { return Base::containsIgnoringCase(label, each); });
+}
+
+/// Whether a text tells a price: a number with a currency or with two decimals.
+bool tellsPrice(std::string_view text) {
+  constexpr std::string_view currencies[] = {"€", "$", "£", "¥", "₩", "원"};
+  const std::u32string signs = Base::codePoints(text);
+  if (std::ranges::none_of(signs, Base::isNumber)) return false;
+  if (std::ranges::any_of(currencies, [&](auto each) { return text.find(each) != text.npos; })) return true;
+  return std::ranges::any_of(Base::words(text), [](std::string_view word) {
+    const size_t point = word.find_first_of(".,");
+    const bool isWhole = point != word.npos && Base::wholeNumber(word.substr(0, point));
+    return isWhole && word.size() - point == 3 && Base::wholeNumber(word.substr(point + 1));
+  });
+}
+
+/// The rows that tell a price, and the buttons and fields that stand there once more, as "Remove" does in a cart
+/// without rows. Ways to ship are none, nor are links behind the button: they lead to what others bought.
+size_t articlesAround(const TrailWalk& screen, size_t button) {
+  size_t count = 0;
+  std::set<std::string_view> controls;
+  for (size_t i = 1; i < screen.size(); i++) {
+    const TrailNode& node = screen[i];
+    const bool isControl = node.role == "AXButton" || isOf(written, node.role) || isOf(choosing, node.role);
+    if (i < button && isControl && !node.label.empty() && !controls.insert(node.label).second) count++;
+    bool hasPrice = false, isOther = node.role != "AXRow";
+    for (size_t in = i; !isOther && screen.isInside(in, i); in++) {
+      hasPrice = hasPrice || tellsPrice(TrailRows::saidBy(screen[in]));
+      isOther = screen[in].role == "AXRadioButton" || (i > button && screen[in].role == "AXLink");
+    }
+    if (hasPrice && !isOther) count++;
+  }
+  return count;
+}
+
 }  // namespace
 
 std::string TrailForm::documentOf(std::string_view title) {
@@ -49,8 +91,12 @@ std::vector<TrailField> TrailForm::before(const TrailNode& screen, int64_t eleme
   gather(screen, element, isOver, fields);
   const TrailWalk walk(screen);
   const std::optional<size_t> at = walk.find(element);
+  const std::vector<const TrailNode*> around = at ? walk.ancestors(*at) : std::vector<const TrailNode*>();
+  const bool isInList = std::ranges::any_of(around, [](const TrailNode* each) { return isOf(apart, each->role); });
+  if (at && !isInList && walk[*at].role == "AXButton" && buys(walk[*at].label)) {
+    fields.push_back({std::string(articles), "", std::to_string(articlesAround(walk, *at))});
+  }
   if (!at || walk[*at].role != "AXTextArea" || walk[*at].value.value_or("").empty()) return fields;
-  const std::vector<const TrailNode*> around = walk.ancestors(*at);
   auto its = std::ranges::find(around, window, &TrailNode::role);
   if (its != around.end()) fields.push_back({(*its)->role, "", documentOf((*its)->label)});
   return fields;
@@ -64,6 +110,10 @@ std::optional<std::string> TrailForm::difference(const TrailNode& screen, int64_
     auto found = std::ranges::find_if(fields, isIt);
     if (found == fields.end() || !found->chosen || found->chosen == chosen) continue;
     if (std::ranges::count_if(fields, isIt) > 1) continue;
+    if (said == articles) {
+      if (Base::wholeNumber(*found->chosen) <= Base::wholeNumber(chosen)) continue;
+      return "the page lists more articles than in the kept run";
+    }
     return fmt::format("{} is \"{}\", and was \"{}\" in the kept run", said, *found->chosen, chosen);
   }
   return std::nullopt;

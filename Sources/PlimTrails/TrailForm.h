@@ -27,14 +27,17 @@ namespace TrailForm {
 
 inline constexpr std::string_view heading = "AXHeading";
 inline constexpr std::string_view window = "AXWindow";
+inline constexpr std::string_view articles = "the number of articles on the page";
 
 /// A window's title without the marks of a document that is not saved yet.
 std::string documentOf(std::string_view title);
 
 /// The fields with a label before an element, in reading order, with the last heading as one that has none. What lies
-/// in lists and bars of tools belongs to no form. A text of many lines that is not empty has its window before it.
+/// in lists and bars of tools belongs to no form. A text of many lines that is not empty has its window before it, a
+/// button that buys the number of `articles`.
 std::vector<TrailField> before(const TrailNode& screen, int64_t element);
-/// A choice that stands otherwise before that element, in words. One that is not there any more does not count.
+/// A choice that stands otherwise before that element, in words. One that is not there any more does not count, nor do
+/// fewer articles.
 std::optional<std::string> difference(const TrailNode& screen, int64_t element, const TrailChoices& choices);
 
 }  // namespace TrailForm

@@ -36,6 +36,7 @@ struct TrailCall {
   std::optional<int64_t> intoHeld = {};  ///< characters that the field holds before its text goes there
   std::optional<std::vector<std::string>> keysGoTo = {};  ///< as `TrailInto::keys`
   bool isUntold = false;                                  ///< agents do not read its text
+  std::optional<std::string> intoText = {};               ///< as `TrailInto::text`
   bool operator==(const TrailCall&) const = default;
 };
 
@@ -96,7 +97,7 @@ class TrailPlayer {
  public:
   TrailPlayer(Trail trail, TrailParameters params, TrailPolicy policy)
       : trail_(std::move(trail)),
-        params_(std::move(params)),
+        params_(TrailParams::withFiles(std::move(params))),
         policy_(std::move(policy)),
         check_(trail_.check.filled(params_)) {}
 

@@ -47,7 +47,10 @@ TrailStep markedStep(const TrailDeed& deed, const TrailParameters& params, size_
   for (auto& [name, value] : step.arguments) value = markedArgument(name, value, params);
   if (step.target) step.target->locator = step.target->locator.marked(params, deed.seen.row);
   if (step.into && step.into->keys) {
-    for (std::string& each : *step.into->keys) each = TrailWords::marked(each, params);
+    for (std::string& each : *step.into->keys) {
+      const size_t from = TrailInto::namesFrom(each);
+      each = each.substr(0, from) + TrailWords::marked(each.substr(from), params);
+    }
   }
   if (tellsSecret(step, deed.seen.secret)) {
     throw TrailRefusal{"cannot_keep",
@@ -75,6 +78,36 @@ void markChosen(std::vector<TrailStep>& steps, const TrailParameters& params) {
     const bool isParam =
         std::ranges::any_of(params, [&](const auto& each) { return chosen == TrailParams::mark(each.first); });
     step.after->chosen = isByParam && !isParam ? std::nullopt : std::optional(std::move(chosen));
+  }
+}
+
+/// What stood in the field that a step wrote into, where another run can tell what has to stand there: the name of an
+/// element that was chosen before, as of a file that gets another one, or a parameter. Figures of a parameter alone
+/// tell nothing: they may be a date that was today's.
+std::optional<std::string> heldBy(const TrailStep& step, std::span<const TrailStep> before, const std::string& held,
+                                  const TrailParameters& params) {
+  auto isIt = [&](const std::string& name) {  // that it wrote itself stood there by chance
+    return TrailInto::holds(held, *filled(name, params).string()) &&
+           std::ranges::none_of(writtenBy(step), [&](const std::string& text) {
+             return std::string_view(text).substr(0, text.find_first_of("\t\n")) == name;
+           });
+  };
+  for (const TrailStep& each : before) {
+    if (each.target && isIt(each.target->locator.label)) return each.target->locator.label;
+  }
+  for (const auto& [name, text] : params) {
+    const std::string mark = TrailParams::mark(name);
+    if (std::ranges::any_of(Base::codePoints(text), Base::isLetter) && isIt(mark)) return mark;
+  }
+  return std::nullopt;
+}
+
+/// A text that went over such a name goes over no other: the field may be another file's.
+void markHeld(std::vector<TrailStep>& steps, std::span<const TrailDeed> deeds, const TrailParameters& params) {
+  for (size_t i = 0; i < steps.size(); i++) {
+    if (!steps[i].into) continue;
+    steps[i].into->text = heldBy(steps[i], std::span(steps).first(i), deeds[i].seen.held, params);
+    if (steps[i].into->text) steps[i].into->held.reset();
   }
 }
 
@@ -126,6 +159,10 @@ TrailChoices choicesOf(std::span<const TrailDeed> deeds, const TrailParameters& 
     }
     if (each.role == TrailForm::window) {
       if (deeds.back().step->tool == "set_value") choices[each.said()] = TrailWords::marked(*each.chosen, params);
+      continue;
+    }
+    if (each.role == TrailForm::articles) {
+      if (sends) choices[each.said()] = *each.chosen;
       continue;
     }
     const bool isTouched = touched.contains(each.said());
@@ -252,19 +289,21 @@ std::variant<Trail, TrailRefusal> TrailRecorder::keep(const Wish& wish, const st
 
   TrailCheck whole = wish.check.filled(wish.params);
   whole.whole = true;
-  Trail trail{.name = wish.name, .about = wish.about, .check = wish.check.marked(wish.params), .kept = at};
+  const TrailParameters params = TrailParams::withFiles(wish.params);
+  Trail trail{.name = wish.name, .about = wish.about, .check = wish.check.marked(params), .kept = at};
   try {
     for (size_t i = first; i < deeds_.size(); i++) {
-      trail.steps.push_back(markedStep(deeds_[i], wish.params, i - first + 1));
+      trail.steps.push_back(markedStep(deeds_[i], params, i - first + 1));
       if (!trail.steps.back().target) continue;
-      TrailChoices choices = choicesOf(std::span(deeds_).subspan(first, i - first + 1), wish.params);
+      TrailChoices choices = choicesOf(std::span(deeds_).subspan(first, i - first + 1), params);
       if (!choices.empty()) trail.steps.back().target->choices = std::move(choices);
     }
   } catch (const TrailRefusal& refusal) {
     return refusal;
   }
   trail.check.whole = whole.passes(*screen);
-  markChosen(trail.steps, wish.params);
+  markChosen(trail.steps, params);
+  markHeld(trail.steps, std::span(deeds_).subspan(first), params);
   forgetDocuments(trail.steps);
   for (const auto& [name, text] : wish.params) {
     const std::string mark = TrailParams::mark(name);

@@ -19,6 +19,7 @@ struct TrailSeen {
   std::optional<TrailRowSeen> row = {};  ///< the one around the element
   std::string element = {};              ///< its id, which tells what the agent had seen of it
   std::vector<TrailField> fields = {};   ///< those before the element
+  std::string held = {};                 ///< what stood in the field of one line that a text went into
   bool operator==(const TrailSeen&) const = default;
 };
 

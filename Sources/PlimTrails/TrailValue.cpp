@@ -28,6 +28,22 @@ bool TrailParams::tells(std::string_view text) {
   return false;
 }
 
+TrailParameters TrailParams::withFiles(TrailParameters params) {
+  constexpr std::string_view scheme = "file://";
+  TrailParameters all = params;
+  for (const auto& [name, text] : params) {
+    const bool isAddress = text.starts_with("file:///");
+    const std::string path =
+        isAddress ? Base::percentDecoded(std::string_view(text).substr(scheme.size())).value_or("") : text;
+    if (!path.starts_with('/') && !path.starts_with("~/")) continue;
+    const std::string file = path.substr(path.rfind('/') + 1);
+    if (file.empty() || TrailWords::isCount(file)) continue;
+    if (isAddress) all[name + "/path"] = path;
+    all[name + "/file"] = file;
+  }
+  return all;
+}
+
 std::vector<std::string> strings(const TrailValue& value) {
   std::vector<std::string> texts;
   auto add = [&](const JSON& inside) {

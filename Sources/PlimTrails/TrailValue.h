@@ -19,6 +19,9 @@ bool validName(std::string_view name);
 std::string mark(std::string_view name);
 /// Whether a text has words of its own beside marks and {{vault:…}}.
 bool tells(std::string_view text);
+/// The parameters, and of each that is a file's address or path what a window's title says of it: its path and its
+/// name.
+TrailParameters withFiles(TrailParameters params);
 }  // namespace TrailParams
 
 /// Every text in the value; keys are none.

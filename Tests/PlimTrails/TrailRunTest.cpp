@@ -389,6 +389,70 @@ TEST_F(Recorder, WhatKeysChoseByAParameterIsNotExpectedAgain) {
   EXPECT_EQ(chosen("An"), "nothing");
 }
 
+TEST_F(Recorder, ATextThatTookAParametersPlaceTakesNoOther) {
+  struct Case {
+    const char *held, *old, *typed;
+    bool isFound;  // by its name, before
+    std::optional<std::string> text;
+  };
+  const Case cases[] = {
+      {"tax.ods", "tax.ods", "2026", true, "{{param:old}}"},
+      {"tax.ods", "tax", "2026", false, "{{param:old}}"},
+      {"taxes.ods", "tax", "2026", false, {}},
+      {"2025", "2025", "2026", true, "{{param:old}}"},
+      {"2025", "2025", "2026", false, {}},
+      {"tax", "tax", "tax", false, {}},
+      {"tax", "tax", "tax\tMay", false, {}},
+      {"tax.ods", "tax.ods", "old tax.ods", true, "{{param:old}}"},
+  };
+  for (const Case& each : cases) {
+    SCOPED_TRACE(std::string(each.held) + ", " + each.old);
+    if (each.isFound) click("AXCell", each.old);
+    if (!each.isFound) recorder.note({"type", {{"text", each.old}}, {}, {}, {}}, {});
+    const TrailInto into{PlimCore::FieldFocus::text, false, 9};
+    recorder.note({"type", {{"text", each.typed}}, {}, {}, {}, into}, {}, {.held = each.held});
+    ASSERT_EQ(keep(recorder.deeds().back().number - 1, {{"old", each.old}}), "kept");
+    EXPECT_EQ(kept.steps[1].into->text, each.text);
+    EXPECT_EQ(kept.steps[1].into->held.has_value(), !each.text) << "names differ in length";
+  }
+}
+
+TEST_F(Recorder, ANameThatWasChosenIsTheOneThatChanges) {
+  click("AXCell", "draft.txt");
+  recorder.note({"type", {{"text", "letter"}}, {}, {}, {}, TrailInto()}, {}, {.held = "draft.txt"});
+  ASSERT_EQ(keep(1, {{"new", "letter"}}), "kept");
+  EXPECT_EQ(kept.steps[1].into->text, "draft.txt");
+}
+
+TEST_F(Recorder, TheDocumentOfAnAddressIsTheOneOfThatRun) {
+  const TrailInto into{.keys = {{"in /home/ann/my list.txt - Editor"}}};
+  const std::pair<const char*, const char*> files[] = {{"file:///home/ann/my%20list.txt", "file:///home/ann/b.txt"},
+                                                       {"/home/ann/my list.txt", "/home/ann/b.txt"}};
+  for (const auto& [file, other] : files) {
+    recorder.note({"open_url", {{"url", file}}, {}, {}, {}}, {});
+    recorder.note({"type", {{"text", "Tea"}}, {}, {}, {}, into}, {});
+    ASSERT_EQ(keep(recorder.deeds().back().number - 1, {{"file", file}}), "kept");
+    TrailPlayer player(kept, {{"file", other}}, runPolicy);
+    player.begin({10});
+    player.performed({TrailOutcome::Ok{}}, {10});
+    const TrailNeed need = player.read({part(1, "AXWindow", ""), {}}, {10});
+    ASSERT_TRUE(std::holds_alternative<TrailCall>(need.value));
+    EXPECT_THAT(*std::get<TrailCall>(need.value).keysGoTo, ElementsAre("in /home/ann/b.txt - Editor"));
+  }
+}
+
+TEST_F(Recorder, AParameterIsNoWordOfOurs) {
+  const std::vector<std::string> keys = {"AXTextField new text", "the text at \"a new text|\"", "on a new line",
+                                         "the end of the text", "in new.txt - Editor in text"};
+  recorder.note({"type", {{"text", "new"}}, {}, {}, {}, TrailInto{.keys = keys}}, {});
+  recorder.note({"type", {{"text", "text"}}, {}, {}, {}}, {});
+  recorder.note({"type", {{"text", "in"}}, {}, {}, {}}, {});
+  ASSERT_EQ(keep(1, {{"a", "new"}, {"b", "text"}, {"c", "in"}}), "kept");
+  EXPECT_THAT(*kept.steps[0].into->keys,
+              ElementsAre("AXTextField {{param:a}} {{param:b}}", "the text at \"a {{param:a}} {{param:b}}|\"",
+                          "on a new line", "the end of the text", "in new.txt - Editor {{param:c}} {{param:b}}"));
+}
+
 TEST_F(Recorder, APasswordIsKeptOnlyAsAParameter) {
   recorder.note({"type", {{"text", "birchwood"}}, {}, {}, {}}, {}, {TrailSecret::all});
   EXPECT_EQ(keep(1),
@@ -497,6 +561,38 @@ TEST(TrailForm, EndsWithTheElementThatSendsIt) {
   EXPECT_EQ(TrailForm::difference(page("small"), 8, small), std::nullopt);
   EXPECT_EQ(TrailForm::difference(page("large"), 8, small),
             "AXComboBox \"Size\" is \"large\", and was \"small\" in the kept run");
+}
+
+TEST(TrailForm, CountsTheArticlesThatAButtonBuys) {
+  const TrailNode tea = part(10, "AXRow", "", {part(11, "AXStaticText", "Tea"), part(12, "AXStaticText", "4.50")});
+  const TrailNode jam = part(20, "AXRow", "3 jars of jam, € 9");
+  const TrailNode express = part(30, "AXRow", "", {part(31, "AXRadioButton", "Tomorrow, € 5")});
+  const TrailNode linked = part(40, "AXRow", "", {part(41, "AXLink", "Honey € 7")});
+  const TrailNode terms = part(50, "AXRow", "Terms of 02.01.2027"), remove = part(60, "AXButton", "Remove");
+  struct Case {
+    std::vector<TrailNode> before, behind;
+    const char* articles;
+    const char* button = "Place order";
+  };
+  const Case cases[] = {
+      {{tea}, {}, "1"},
+      {{tea, jam}, {}, "2"},
+      {{tea}, {jam}, "2"},
+      {{linked, express, terms}, {linked, express, terms}, "1"},
+      {{remove}, {remove, remove}, "0"},
+      {{remove, remove}, {}, "1"},
+      {{part(61, "AXTextField", "Pieces"), part(62, "AXTextField", "Pieces")}, {}, "1"},
+      {{tea, jam}, {}, nullptr, "Add to cart"},
+  };
+  for (const Case& each : cases) {
+    TrailNode page = part(1, "AXWebArea", "", each.before);
+    page.children.push_back(part(2, "AXButton", each.button));
+    page.children.insert(page.children.end(), each.behind.begin(), each.behind.end());
+    const std::vector<TrailField> fields = TrailForm::before(page, 2);
+    const auto its = std::ranges::find(fields, TrailForm::articles, &TrailField::role);
+    ASSERT_EQ(its != fields.end(), each.articles != nullptr);
+    if (each.articles) EXPECT_EQ(its->chosen, each.articles);
+  }
 }
 
 }  // namespace

@@ -135,6 +135,15 @@ TEST(Trail, StopsInARowMakeItStale) {
   EXPECT_FALSE(trail.stale(trailPolicy));
 }
 
+TEST(TrailAfter, AListHasTheKeyboardAlsoThroughItsEntry) {
+  auto differ = [](const char* kept, TrailAfter now) { return TrailAfter{"app", {}, kept}.differences(now); };
+  EXPECT_THAT(differ("AXCell", {"app", {}, "AXTable"}), IsEmpty());
+  EXPECT_THAT(differ("AXTextField", {"app", {}, "AXTable"}), ElementsAre("focused"));
+  EXPECT_THAT(differ("AXCell", {"app", {}, {}}), ElementsAre("focused"));
+  const TrailAfter ann{"app", {}, "AXCell", "Ann"};
+  EXPECT_THAT(ann.differences({"app", {}, "AXTable", "Bo"}), ElementsAre("focused"));
+}
+
 TEST(TrailCheck, LooksAtLabelValueAndIdentifier) {
   TrailNode tree{1,  "AXWindow", "",
                  {}, {},         {{2, "AXStaticText", "All SAVED", {}, {}, {}}, {3, "AXCell", "", "42", "id", {}}}};

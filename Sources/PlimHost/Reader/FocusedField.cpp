@@ -122,6 +122,11 @@ std::optional<PlimCore::TextCursor> textCursor(AXReader& reader, const std::stri
   const std::optional<Desktop::Element> element = focusedElement(reader, app);
   if (!element) return std::nullopt;
   const Desktop::Properties it = accessibility.readContents(*element);
+  if (it.role == "AXCell") {
+    const std::optional<Desktop::Element> sheet = enclosing(reader, *element, {"AXTable"});
+    if (!sheet) return std::nullopt;
+    return PlimCore::TextCursor{.sheet = accessibility.readContents(*sheet).title};
+  }
   if (it.role != "AXTextArea" || it.subrole == "AXTerminal" || !it.value) return std::nullopt;
   const std::u32string text = Base::codePoints(*it.value);
   const std::optional<Desktop::TextRange> cursor = accessibility.selection(*element).value;

@@ -276,9 +276,10 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
   Performed done;
   const StepsTaken steps;
   ScreenTurn turn = screenTurn(runner, request, [&](std::optional<PlimCore::ScreenWait::Kind> after) {
-    if (wanted.into && wanted.app) waitForText(runner, *wanted.app, *wanted.into);
+    const std::optional<std::string>& place = wanted.app ? wanted.app : wanted.workplace;
+    if (wanted.into && place) waitForText(runner, *place, *wanted.into);
     if (runner.observer && after != PlimCore::ScreenWait::Kind::otherAgent) done.before = wanted.look(*runner.observer);
-    done.typed = lookWhere(runner, wanted.action, wanted.app ? wanted.app : wanted.workplace);
+    done.typed = lookWhere(runner, wanted.action, place);
     return SessionCore::ShellAnswer{runner.core.submit(request), std::nullopt};
   });
   done.admission = std::move(turn.answer.admission);

@@ -296,6 +296,7 @@ void noteForTrails(CoreRunner& runner, const Call& call, const Action& action, c
     // A text of many lines may have grown since.
     if (step.into && !(step.after && step.after->isInLine())) step.into->held.reset();
     noted.seen.secret = secretOf(runner, step, typed, app);
+    if (typed) noted.seen.held = typed->held;
     runner.trails->book.note(caller, policy, [&](auto& recorder) {
       recorder.note(std::move(step), std::move(start), std::move(noted.seen));
     });

@@ -106,20 +106,22 @@ bool holdsInOrder(const std::vector<std::string>& texts, const std::vector<std::
   });
 }
 
-/// The place of the cursor in a text of many lines and its document, as `TrailInto::keys`; the document alone in a
-/// spreadsheet. Missing in other fields, in an empty text, and where agents may not read it.
+/// The place of the cursor in a text of many lines and its document, as `TrailInto::keys`; in a spreadsheet the
+/// document with its sheet alone. Missing in other fields, in an empty text, and where agents may not read it.
 std::optional<std::vector<std::string>> cursorPlace(CoreRunner& runner, const std::string& app,
                                                     const PlimCore::AXFocus& focus) {
   if (!focus.element) return std::nullopt;
   const std::string document = TrailInto::documentIn(focus.window.value_or(""));
-  if (focus.element->role == "AXCell" && PlimCore::isCellPlace(focus.element->label)) return std::vector{document};
-  if (focus.element->role != "AXTextArea") return std::nullopt;
+  const bool isCell = focus.element->role == "AXCell" && PlimCore::isCellPlace(focus.element->label);
+  if (!isCell && focus.element->role != "AXTextArea") return std::nullopt;
   const std::optional<PlimCore::TextCursor> cursor = runner.observer->textCursor(app);
+  if (isCell) return std::vector{cursor && !cursor->sheet.empty() ? document + ", " + cursor->sheet : document};
   if (!cursor) return std::nullopt;
   const bool isAll = !cursor->selected.empty() && runner.observer->isEmptyText(app) == true;
   const std::optional<std::string> place = isAll ? "all of the text" : cursor->place();
   if (!place || runner.filter.hide(*place, PlimCore::TextSource::result) != *place) return std::nullopt;
-  return std::vector{*place, document};
+  if (!cursor->isAtEnd()) return std::vector{*place, document};
+  return std::vector<std::string>{*place, cursor->beginsLine() ? "on a new line" : "not on a new line", document};
 }
 
 /// What keys go to, as `TrailInto::keys`: what has the keyboard, and as many more as they step on to. Missing in the
@@ -150,6 +152,13 @@ std::optional<std::vector<std::string>> keysGoTo(CoreRunner& runner, const std::
   // A question has the same button as what asks it, as "Delete", but not the same beside it.
   if (steps == 0) keys.front() += besideIn(controls, *at);
   return keys;
+}
+
+/// What stands in the field of one line that has the keyboard; empty in others.
+std::string textInLine(CoreRunner& runner, const std::string& app) {
+  const std::optional<PlimCore::AXNode> focused = focusIn(runner, app).element;
+  const bool isLine = focused && PlimTrails::TrailAfter{.focusedRole = focused->role}.isInLine();
+  return isLine ? focused->value.value_or("") : "";
 }
 
 /// How often the text goes on to another field.
@@ -188,6 +197,7 @@ std::optional<TypedInto> lookWhere(CoreRunner& runner, const Action& action, con
     input = runner.observer->focusedInput(*app);
     if (type) typed.into.empty = runner.observer->isEmptyText(*app);
     typed.into.keys = keysGoTo(runner, *app, type ? tabsIn(type->text) : 0);
+    if (input && input->kind == FieldFocus::text && input->held > 0) typed.held = textInLine(runner, *app);
   } catch (const std::exception&) {
     // A page that is held up tells nothing; the action itself says why.
   }
@@ -195,8 +205,9 @@ std::optional<TypedInto> lookWhere(CoreRunner& runner, const Action& action, con
   if (set && typed.into.keys && TrailInto::isDocument(typed.into.keys->back())) {
     typed.into.keys = std::vector{typed.into.keys->back()};
   }
-  // An empty cell may be one of a new document, which is numbered.
-  if (typed.into.empty == true && typed.into.keys && TrailInto::isDocument(typed.into.keys->front())) {
+  // An empty cell may be one of a new document, which is numbered and no file yet.
+  if (typed.into.empty == true && typed.into.keys && TrailInto::isDocument(typed.into.keys->front()) &&
+      typed.into.keys->front().find('.') == std::string::npos) {
     typed.into.keys.reset();
   }
   if (input) typed.into.field = input->kind;
@@ -223,6 +234,12 @@ void waitForText(CoreRunner& runner, const std::string& app, const PlimTrails::T
       throw ToolFailure("changed", "keys would go to something else than when the trail was kept, which was " +
                                        Base::joined(*into.keys, ", ") + ". Nothing was sent");
     }
+  }
+  auto holdsIt = [&] { return TrailInto::holds(textInLine(runner, app), *into.text); };
+  if (into.text && !Base::within(runner.policy.trailFindWait, runner.policy.trailReadStep, holdsIt)) {
+    throw ToolFailure("changed", fmt::format("the field does not hold \"{}\", in whose place this text went when the "
+                                             "trail was kept. Nothing was typed",
+                                             *into.text));
   }
   if (into.empty != true && !into.held) return;
   if (into.empty != true) {

@@ -15,6 +15,7 @@ struct TypedInto {
   /// How much of the text may be a password; it is none when there is no password field afterwards either.
   PlimTrails::TrailSecret secret = PlimTrails::TrailSecret::none;
   bool isNearPassword = false;
+  std::string held = {};  ///< what stands in the field, where that is one of one line that shows it
 };
 
 /// Looks before any key is pressed. Missing for an action that types nothing into what has the keyboard.

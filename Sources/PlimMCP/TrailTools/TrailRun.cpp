@@ -64,7 +64,7 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
     arguments["summary"] = name_ + " " + std::to_string(step.step);
 
     const Call call{step.tool, arguments, caller_};
-    const PlimTrails::TrailInto into{{}, step.intoEmpty, step.intoHeld, step.keysGoTo};
+    const PlimTrails::TrailInto into{{}, step.intoEmpty, step.intoHeld, step.keysGoTo, step.intoText};
     const ToolResult result =
         logged(runner_, caller_, "trail." + step.tool, {}, [&] { return act(runner_, call, *action, &into); });
     if (result.isError) {

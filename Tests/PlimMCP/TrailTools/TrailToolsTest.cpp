@@ -355,6 +355,69 @@ TEST_F(Trails, SendNoKeysToOthersThanWhenTheyWereKept) {
   }
 }
 
+TEST_F(Trails, RenameNothingElseThanTheyWereToldTo) {
+  fake.session.policy.trailFindWait = 0.2;
+  fake.session.policy.trailReadStep = 0.05;
+  PlimCore::AXNode name;
+  const auto holding = [&](const char* text) { name = withValue(withKeyboard(element(3, "AXTextField", "")), text); };
+  fake.observer.onOutline = [&](const Observer::OutlineWish&) {
+    std::vector<PlimCore::AXNode> elements = {element(2, "AXCell", "a.txt"), element(5, "AXCell", "notes.txt"), name};
+    if (saved) elements.push_back(element(20, "AXStaticText", "Saved"));
+    return window("s" + std::to_string(++reads), "org.files", elements);
+  };
+  fake.observer.onGlance = [&](const auto&) {
+    return PlimCore::Glance{.focus = {"Files", "org.files", {}, name, 1, {}}};
+  };
+  fake.observer.focus = fake.observer.around = PlimCore::AXFocus{"Files", "org.files", {}, {}, 1, {}};
+  fake.observer.input = PlimCore::FocusedInput{PlimCore::FieldFocus::text, 5};
+  fake.observer.emptyText = false;
+  fake.session.sink.onPerform = [this](const Action& action) { saved = !action.as<Action::Click>(); };
+  for (const bool types : {true, false}) {
+    SCOPED_TRACE(types ? "type" : "set_value");
+    std::filesystem::remove_all(folder);
+    holding("a.txt");
+    fake.call("observe", "{}");
+    fake.call("click", R"({"observe":false,"element":"s)" + std::to_string(reads) + R"(.e2"})");
+    const std::string call = types ? R"("text":"b.txt")" : R"("element":"focused","value":"b.txt")";
+    fake.call(types ? "type" : "set_value", R"({"app":"org.files","observe":false,)" + call + "}");
+    ASSERT_THAT(fake.say("trails", R"({"keep":{"name":"save","about":"renames","steps":2,"check":{"app":"org.files",)"
+                                   R"("text":"saved"},"params":{"old":"a.txt","new":"b.txt"}}})"),
+                StartsWith(R"({"kept")"));
+    const auto run = [&] {
+      saved = false;
+      return fake.say("trails", R"({"name":"save","run":true,"params":{"old":"notes.txt","new":"c.txt"}})");
+    };
+    holding("b.txt");
+    EXPECT_THAT(run(), HasSubstr(R"(the field does not hold "notes.txt")"));
+    EXPECT_FALSE(saved);
+    holding("notes.txt");
+    EXPECT_THAT(run(), StartsWith(R"({"done":true)"));
+  }
+}
+
+TEST_F(Trails, OrderNoMoreThanWhenTheyWereKept) {
+  std::filesystem::remove_all(folder);
+  std::vector<std::string> cart = {"Tea € 4.50"};
+  fake.observer.onOutline = [&](const Observer::OutlineWish&) {
+    std::vector<PlimCore::AXNode> elements = {element(2, "AXButton", "Place order")};
+    for (const std::string& each : cart) elements.push_back(element(10 + std::ssize(elements), "AXRow", each));
+    if (saved) elements.push_back(element(9, "AXStaticText", "Saved"));
+    return window("s" + std::to_string(++reads), "org.editor", elements);
+  };
+  fake.call("observe", "{}");
+  fake.call("click", R"({"observe":false,"element":"s1.e2"})");
+  ASSERT_THAT(keep("", 1), StartsWith(R"({"kept")"));
+  const auto run = [&] {
+    saved = false;
+    return fake.say("trails", R"({"name":"save","run":true})");
+  };
+  cart = {"Coffee € 12.90"};
+  EXPECT_THAT(run(), StartsWith(R"({"done":true)"));
+  cart.push_back("Jam € 3.30");
+  EXPECT_THAT(run(), HasSubstr("the page lists more articles than in the kept run"));
+  EXPECT_FALSE(saved) << "nothing was ordered";
+}
+
 TEST_F(Trails, WriteNowhereElseInATextThanWhenTheyWereKept) {
   fake.session.policy.trailFindWait = 0.1;
   fake.observer.focus = PlimCore::AXFocus{"Editor", "org.editor", {}, {}, 1, {}};
@@ -376,6 +439,7 @@ TEST_F(Trails, WriteNowhereElseInATextThanWhenTheyWereKept) {
     bool runs;
     const char* title = "*list.txt - Editor";  // in the run
     const char* cell = "";
+    const char* first = "list.txt - Editor";  // when it was kept
   };
   const Cursor tea{"Milk\n", "Tea", "\nBread"}, milk{"Eggs\n", "Milk", "\nTea\nBread"};
   const Case cases[] = {
@@ -394,13 +458,20 @@ TEST_F(Trails, WriteNowhereElseInATextThanWhenTheyWereKept) {
       {"type", R"("text":"2")", {}, {}, true, "letter.txt - Editor"},
       {"type", R"("text":"2")", tea, tea, true, "list.txt - Editor", "A1"},
       {"type", R"("text":"2")", tea, tea, false, "budget.ods - Editor", "A1"},
+      {"type", R"("text":"2")", {}, {}, false, "budget.ods - Editor", "A1"},
+      {"type", R"("text":"2")", {}, {}, true, "New 2 - Editor", "A1", "New 1 - Editor"},
+      {"type", R"("text":"2")", {.sheet = "May"}, {.sheet = "May"}, true, "list.txt - Editor", "A1"},
+      {"type", R"("text":"2")", {.sheet = "May"}, {.sheet = "Towns"}, false, "list.txt - Editor", "A1"},
+      {"type", R"("text":"2")", {"Tea\n", "", ""}, {"Milk\nEggs\n", "", ""}, true},
+      {"type", R"("text":"2")", {"Tea\n", "", ""}, {"Tea\n2", "", ""}, false},
+      {"type", R"("text":"\n2")", {"Tea", "", ""}, {"Tea\n", "", ""}, false},
   };
   for (const Case& each : cases) {
     SCOPED_TRACE(each.arguments + (" in " + each.kept.before + each.kept.behind));
     std::filesystem::remove_all(folder);
     fake.observer.cursor = each.kept;
     fake.observer.emptyText = each.kept.before.empty() && each.kept.behind.empty();
-    title = "list.txt - Editor";
+    title = each.first;
     text = withKeyboard(element(2, *each.cell ? "AXCell" : "AXTextArea", each.cell));
     fake.call(each.tool, std::string(R"({"app":"org.editor","observe":false,)") + each.arguments + "}");
     ASSERT_THAT(keep("", 1), StartsWith(R"({"kept")"));
