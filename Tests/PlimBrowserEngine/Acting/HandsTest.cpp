@@ -105,6 +105,27 @@ TEST_F(HandsTest, PressesTheCellsThatLieOverACanvas) {
   EXPECT_EQ(title(), "column 1");
 }
 
+TEST_F(HandsTest, PressesACanvasThroughTheClearLayerThatTakesThePointer) {
+  const auto sheet = [](const std::string& layer) {
+    return "<div style='position:relative;width:200px'><canvas width=200 height=40 aria-label=Sheet></canvas><div "
+           "id=layer style='position:absolute;inset:0;" +
+           layer + "'><p style='height:40px'></p></div></div><script>layer.onclick = () => document.title = 1</script>";
+  };
+  show(sheet(""));
+  click("Sheet");
+  EXPECT_EQ(title(), "1");
+  show(sheet("background:white"));
+  EXPECT_THAT(refusal([&] { click("Sheet"); }), HasSubstr("nothing was done"));
+}
+
+TEST_F(HandsTest, PressesALineOfAnEditorThatDrawsItself) {
+  show(
+      R"html(<div id=editor style="cursor:text"><div style="pointer-events:none"><div>one</div><div>two</div></div></div>
+    <script>editor.onmousedown = e => document.title = 'at ' + Math.floor(e.offsetY / 10)</script>)html");
+  click("two");
+  EXPECT_THAT(title(), testing::StartsWith("at "));
+}
+
 TEST_F(HandsTest, TypesKeysWhereAPageListensToKeys) {
   show(R"html(<canvas tabindex=0 aria-label=Sheet onkeydown="document.title += event.key"></canvas>
     <button onclick="document.title = 'pressed'">Send</button><title>:</title>)html");
