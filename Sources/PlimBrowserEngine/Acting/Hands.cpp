@@ -530,10 +530,13 @@ void Hands::insert(const std::string& tab, const std::string& text) {
   if (isIndented && !PlimCore::HiddenInput::current.get() && reader_.run(field, Scripts::paste, {text}) == JSON(true)) {
     return;
   }
+  bool isSheet = false;
   for (size_t at = 0; at <= text.size();) {
     const size_t end = std::min(text.find_first_of("\n\t", at), text.size());
     try {
-      if (end > at) enter(tab, field, text.substr(at, end - at), {.isFirst = at == 0, .isLast = end == text.size()});
+      if (end > at) {
+        isSheet = enter(tab, field, text.substr(at, end - at), {.isFirst = at == 0, .isLast = end == text.size()});
+      }
     } catch (const BrowserRefused& refused) {
       if (at == 0) throw;
       throw BrowserRefused(std::string(refused.what()) + ", but what came before went in");
@@ -543,21 +546,39 @@ void Hands::insert(const std::string& tab, const std::string& text) {
       if (text[end] == '\n' && end > at) reader_.run(field, Scripts::offers, {true});
       press(page, text[end] == '\n' ? "return" : "tab", 0);
       if (text[end] == '\t' && isWholeDate(text.substr(at, end - at))) leaveDate(field, page);
-      if (end + 1 < text.size()) rest(field, Scripts::settled);
+      if (end + 1 < text.size()) rest(field, Scripts::settled, {isSheet});
     }
     at = end + 1;
   }
 }
 
-void Hands::enter(const std::string& tab, PageObject& field, const std::string& text, Piece piece) {
-  if (putInto(field, tabs_.at(tab).session, text, piece.isLast)) return;
+bool Hands::beginUnseen(const std::string& tab, PageObject& field, std::string& text) {
+  constexpr int64_t opens = 60;  // milliseconds
+  const std::optional<PageKey> first = PageKey::typing(text.front());
+  if (!first || PlimCore::HiddenInput::current.get() || howItTakes(field) != "text" ||
+      reader_.run(field, Scripts::isUnseen) != JSON(true)) {
+    return false;
+  }
+  press(tabs_.at(tab).session, *first, first->shifted ? shift : 0);
+  text.erase(0, 1);
+  rest(field, Scripts::rest, {opens});
+  if (const std::optional<PageObject> now = reader_.focused(tab); now && isOneSite(*now, field)) field = *now;
+  return true;
+}
+
+bool Hands::enter(const std::string& tab, PageObject& field, std::string text, Piece piece) {
+  bool isSheet = beginUnseen(tab, field, text);
+  if (text.empty()) return isSheet;
+  if (putInto(field, tabs_.at(tab).session, text, piece.isLast)) return isSheet;
   // The Return or Tab before it has passed the keyboard on. What a frame of another site took is not for it.
   PageObject next = piece.isFirst ? field : focused(tab);
-  if (!piece.isFirst && isOneSite(next, field) && putInto(next, tabs_.at(tab).session, text, piece.isLast)) {
+  if (!piece.isFirst && isOneSite(next, field)) isSheet = beginUnseen(tab, next, text);
+  if (!piece.isFirst && isOneSite(next, field) &&
+      (text.empty() || putInto(next, tabs_.at(tab).session, text, piece.isLast))) {
     field = std::move(next);
     Base::Monitor::Hold hold(monitor_);
     typed_[tab] = {field, ""};
-    return;
+    return isSheet;
   }
   throw BrowserRefused("the page took the keyboard elsewhere just then; nothing was typed");
 }

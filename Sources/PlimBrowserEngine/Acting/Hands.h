@@ -101,7 +101,10 @@ class Hands {
   /// As `Scripts::takes` says. Throws for what takes no text.
   std::string howItTakes(const PageObject& field);
   /// Puts it into what has the keyboard: `field`, or what that has passed it on to, which is `field` then.
-  void enter(const std::string& tab, PageObject& field, const std::string& text, Piece piece);
+  /// True where that opened a cell of a sheet.
+  bool enter(const std::string& tab, PageObject& field, std::string text, Piece piece);
+  /// Types the first letter as a key where `Scripts::isUnseen` says so; `field` is what has the keyboard then.
+  bool beginUnseen(const std::string& tab, PageObject& field, std::string& text);
   /// False when the field has lost the keyboard: then nothing was put in.
   bool putInto(const PageObject& field, const std::string& page, const std::string& text, bool isLast);
   /// What has the keyboard, with a little patience for a page that passes it on.

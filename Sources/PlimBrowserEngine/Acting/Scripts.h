@@ -249,10 +249,19 @@ inline constexpr std::string_view rest = R"(function(milliseconds) {
 
 /// After a Return or Tab in a text. Pages put off what they do for the next field, block or cell: the keyboard gets to
 /// it late, or the page does not hear of the keys there.
-inline constexpr std::string_view settled = R"(function() {
-  if (this.closest('[role=grid],[role=treegrid]')) return new Promise(done => setTimeout(done, 100));
+inline constexpr std::string_view settled = R"(function(isSheet) {
+  if (isSheet || this.closest('[role=grid],[role=treegrid]')) return new Promise(done => setTimeout(done, 100));
   if (this.getRootNode().activeElement === this) return;
   return new Promise(done => requestIdleCallback(done, {timeout: 1000}));
+})";
+
+/// Whether people do not see it: a page that draws its text by itself may show the field once it hears of a key.
+inline constexpr std::string_view isUnseen = R"(function() {
+  const box = this.getBoundingClientRect();
+  if (box.width <= 1 || box.height <= 1) return true;
+  const hit = this.getRootNode().elementFromPoint(box.left + box.width / 2, box.top + box.height / 2);
+  const label = hit && hit.closest('label');
+  return !!hit && !hit.contains(this) && !this.contains(hit) && !(label && label.control === this);
 })";
 
 /// Puts a whole date or time into the browser's own field for one, as its outline writes it. False for any other text.

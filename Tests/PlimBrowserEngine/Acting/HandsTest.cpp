@@ -191,6 +191,29 @@ TEST_F(HandsTest, TypesKeysWhereASheetKeepsAnUnseenField) {
   EXPECT_EQ(title(), ":27");
 }
 
+TEST_F(HandsTest, TypesIntoASheetThatOpensItsUnseenFieldAtTheFirstKey) {
+  show(
+      R"html(<div id=box style="width:0;overflow:hidden"><div id=field contenteditable aria-label=Cell></div></div><script>
+    const cells = []
+    let isOpen = false
+    field.onkeydown = e => {
+      if (e.key === 'Tab') {
+        e.preventDefault()
+        cells.push(isOpen ? field.textContent : 'nothing')
+        document.title = cells.join('|')
+        isOpen = false
+        field.textContent = ''
+        box.style.width = 0
+      } else if (!isOpen) {
+        isOpen = true
+        box.style.width = '90px'
+      }
+    }
+    field.focus()</script>)html");
+  browser->type("Bert\t25\t7\t", "m1");
+  EXPECT_EQ(title(), "Bert|25|7");
+}
+
 TEST_F(HandsTest, TypesLinesIntoBlocksThatHearOfKeysLate) {
   show(
       R"html(<div id=blocks></div><button onclick="document.title = [...blocks.children].map(e => e.innerText).join('|')">
