@@ -195,6 +195,16 @@ TEST_F(PanelTest, StaysMinimisedWhileAgentsWork) {
   EXPECT_TRUE(eventually([&] { return says("An agent is looking") || says("No agent at work"); }));
 }
 
+// It may come to the front while the person writes.
+TEST_F(PanelTest, TakesNoSpaceThatWasMeantForAText) {
+  ASSERT_TRUE(eventually([&] { return says("No agent at work"); }));
+  windows->raise(shown("plim")->number);
+  ASSERT_TRUE(eventually([&] { return activeTitle() == "plim"; }));
+  keys({"space"});
+  Base::pause(Base::monotonicClock(), 0.5);
+  EXPECT_THAT(host.log(), testing::Not(HasSubstr("agents stopped")));
+}
+
 TEST_F(PanelTest, StopsAgentsAndComesBackWithASecondStart) {
   press("plim", "Stop");
   host.logged("agents stopped by plim's panel");
@@ -375,6 +385,7 @@ TEST_F(PanelTest, TakesAnswersFromTheKeyboardOneAfterTheOther) {
     asked.push_back(command(each));
     ASSERT_TRUE(eventually([&] { return answerTo(each, "Decline").has_value(); })) << host.log();
   }
+  keys({"Tab"});  // to "Stop"
   for (std::future<std::string>& each : asked) {
     keys({"Tab"});  // from "Stop", or from the question that came next
     ASSERT_TRUE(eventually([&] {

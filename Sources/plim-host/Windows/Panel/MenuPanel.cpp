@@ -244,7 +244,8 @@ void MenuPanel::place(const QPoint& at) {
   QTimer::singleShot(untilManaged, this, [this] {
     if (isVisible()) shownAt_ = pos();
   });
-  winId();  // makes the window
+  setFocus();  // the first key leads to the first control; a space that was meant for a text presses none
+  winId();     // makes the window
   setGeometry({at, size()});
 }
 
@@ -259,7 +260,6 @@ void MenuPanel::openAt(const QRect& item) {
   const int x = item.center().x() - width() / 2, y = below ? item.bottom() + edge : item.top() - edge - height();
   place({std::clamp(x, room.left(), std::max(room.left(), room.right() - width() + 1)),
          std::clamp(y, room.top(), std::max(room.top(), room.bottom() - height() + 1))});
-  setFocus();  // the first key leads to the first control
   bringToFront(*this);
 }
 
