@@ -186,6 +186,17 @@ TEST_F(AccessibilityTest, TakesNoNameBehindWhereTheDialogLeavesItAside) {
   EXPECT_TRUE(eventually([&] { return !accessibility->canSetValue(*name) && !accessibility->canInsert(*name); }));
 }
 
+TEST_F(AccessibilityTest, NamesTheFileThatADialogBehindOpens) {
+  std::ofstream(std::filesystem::path(std::getenv("HOME")) / "chosen.txt") << "text";
+  TestApp app = TestApp::own("QtFields", {"open"});
+  const uint32_t dialog = app.window("Open files").number;
+  find(root(app), "AXCell", "chosen.txt");
+  EXPECT_NE(windows->active().value_or(Window()).number, dialog);
+  EXPECT_EQ(accessibility->setValue(find(root(app), "AXTextField", "File name:"), "chosen.txt"), Code::ok);
+  EXPECT_EQ(accessibility->perform(find(root(app), "AXButton", "Open"), "AXPress"), Code::ok);
+  EXPECT_EQ(app.window("1 chosen.txt").title, "1 chosen.txt");
+}
+
 TEST_F(AccessibilityTest, WalksManyElementsInOrder) {
   TestApp app = TestApp::own("QtFields", {"2000"});
   Element application = root(app);

@@ -50,6 +50,25 @@ TEST(Connection, ReadsTheDesktop) {
   EXPECT_GT(X11::processesOf(*x, {*manager})[0], 1);
 }
 
+/// One that comes while requests leave is read with them.
+TEST(Connection, MissesNoEvent) {
+  const auto own = X11::Connection::open(), other = X11::Connection::open();
+  ASSERT_TRUE(own && other);
+  const xcb_window_t window = own->hidden();
+  const uint32_t changes = XCB_EVENT_MASK_PROPERTY_CHANGE;
+  xcb_change_window_attributes(*own, window, XCB_CW_EVENT_MASK, &changes);
+  ASSERT_TRUE(own->synchronise());
+  using Moment = X11::Connection::Moment;
+  for (int i = 0; i < 5'000; i++) {
+    xcb_change_property(*other, XCB_PROP_MODE_REPLACE, window, XCB_ATOM_WM_NAME, XCB_ATOM_STRING, 8, 1, "a");
+    xcb_flush(*other);
+    const Moment begin = Moment::clock::now() + std::chrono::microseconds(i % 200);
+    while (Moment::clock::now() < begin) continue;
+    xcb_no_operation(*own);
+    ASSERT_TRUE(own->waitForEvent(Moment::clock::now() + std::chrono::seconds(20))) << i;
+  }
+}
+
 TEST(Connection, MayBeMissing) {
   System::Environment environment = System::ownEnvironment();
   environment.erase("DISPLAY");

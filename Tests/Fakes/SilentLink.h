@@ -7,6 +7,8 @@ struct SilentLink : PlimLink::VideoTransport {
   void sendControl(PlimProtocol::MessageKind, std::string_view) override {}
   void sendVideo(const PlimProtocol::VideoFrame&) override {}
   int64_t backlogBytes() const override { return 0; }
-  double silence() const override { return 30; }
+  double silence() const override { return silent; }
   void close() override {}
+
+  double silent = 30;
 };

@@ -60,7 +60,9 @@ int main(int count, char** arguments) {
   file->addAction("&Open...", QKeySequence("Ctrl+O"), ask);
   file->addSeparator();
   file->addAction("Ne&ver")->setEnabled(false);
-  file->addMenu("More")->addAction("Rename", QKeySequence("Ctrl+Shift+R"), [&] { window.setWindowTitle("Renamed"); });
+  QMenu* more = file->addMenu("More");
+  more->addAction("Rename", QKeySequence("Ctrl+Shift+R"), [&] { window.setWindowTitle("Renamed"); });
+  more->addAction("Nothing...");
 
   // With "group", a box that has a caption of its own around fields with theirs.
   if (count > 1 && arguments[1] == std::string_view("group")) {
@@ -113,6 +115,18 @@ int main(int count, char** arguments) {
     asks->setOption(QFileDialog::DontUseNativeDialog);
     asks->setAcceptMode(QFileDialog::AcceptSave);
     asks->selectFile("old.txt");
+    asks->show();
+  }
+  // With "open", one that asks which files to open, and has a name in its field that nobody chose.
+  if (count > 1 && arguments[1] == std::string_view("open")) {
+    auto* asks = new QFileDialog(&window, "Open files", QDir::homePath());
+    asks->setOption(QFileDialog::DontUseNativeDialog);
+    asks->setFileMode(QFileDialog::ExistingFiles);
+    QObject::connect(asks, &QFileDialog::filesSelected, [&](const QStringList& files) {
+      window.setWindowTitle(QString("%1 %2").arg(files.size()).arg(QFileInfo(files.last()).fileName()));
+    });
+    asks->findChild<QLineEdit*>()->setText("none.txt");
+    asks->setAttribute(Qt::WA_ShowWithoutActivating);
     asks->show();
   }
   return application.exec();

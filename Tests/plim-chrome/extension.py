@@ -76,13 +76,18 @@ OPENS = """<form onkeyup="b.disabled = !pw.value"><input name=user readonly onfo
 # Once the account is written the password's field closes, hides, changes or loses the keyboard.
 WRITTEN = """<input type=search id=q><form><input name=user id=u><input type=password id=pw></form><script>
   u.oninput = () => { %s; setTimeout(() => { pw.disabled = false; pw.style.display = '' }, 500) }</script>"""
+# It draws its form anew as the field loses the keyboard, which the new one gets back.
+BLURS = """<form id=f><input name=user><input type=password id=pw></form><script>f.addEventListener('focusout', () =>
+  setTimeout(() => { f.innerHTML += ''; pw.focus() }, 30), {once: true})</script>"""
+SENDS = """<form onsubmit="event.preventDefault(); document.title = pw.value"><input name=user><input type=password id=pw>
+  <button>Log in</button></form>"""
 LETTERS = "<form>" + "".join(f"<input type=password id=l{i} maxlength=1 aria-label='character {i}'>" for i in (2, 5, 7)) + "</form>"
 CHECKOUT = "<form><input name=email id=e><input name=cardnumber><input type=password id=cvv name=cvv><button>Pay</button></form>"
 LIBRARY = "<form>Card number<input name=card_number><input type=password id=pw name=pin></form>"
 PAGES = {
     "closes": WRITTEN % "pw.disabled = true", "hides": WRITTEN % "pw.style.display = 'none'",
     "strays": WRITTEN % "pw.onfocus = () => q.focus()", "turns": WRITTEN % "pw.onkeydown = () => { pw.type = 'search' }",
-    "opens": OPENS, "letters": LETTERS, "checkout": CHECKOUT,
+    "blurs": BLURS, "sends": SENDS, "opens": OPENS, "letters": LETTERS, "checkout": CHECKOUT,
     "library": LIBRARY, "digits": DIGITS, "mail": NEW_MAIL, "ears": EARS, "tells": TELLS,
     "otc": "<form><input id=c type=tel name=otc></form>",
     "modal": MODAL, "shadows": SHADOWS, "numbers": NUMBERS, "card": CARD, "noform": NO_FORM, "pin": PIN, "cut": CUT,
@@ -261,20 +266,20 @@ class Browser:
         self.call("Page.navigate", url=address)
         self.becomes(f"location.href === '{address}' && document.readyState === 'complete'", True)
 
-    def click(self, field, from_right=None):
+    def click(self, field, from_right=None, count=1):
         left, top, right, bottom = self.js(f"(() => {{ const r = document.querySelector('{field}').getBoundingClientRect();"
                                            "return [r.left, r.top, r.right, r.bottom] })()")
         x = left + 20 if from_right is None else right - from_right
         for kind in ("mousePressed", "mouseReleased"):
-            self.call("Input.dispatchMouseEvent", type=kind, x=x, y=(top + bottom) / 2, button="left", clickCount=1)
+            self.call("Input.dispatchMouseEvent", type=kind, x=x, y=(top + bottom) / 2, button="left", clickCount=count)
 
     def press(self, key, code):
         for kind in ("rawKeyDown", "keyUp"):
             self.call("Input.dispatchKeyEvent", type=kind, key=key, code=key, windowsVirtualKeyCode=code)
 
-    def type(self, letter):
+    def type(self, letter, key=None):
         for kind in ("keyDown", "keyUp"):
-            self.call("Input.dispatchKeyEvent", type=kind, key=letter, text=letter if kind == "keyDown" else "")
+            self.call("Input.dispatchKeyEvent", type=kind, key=key or letter, text=letter if kind == "keyDown" else "")
 
 
 VALUES = "JSON.stringify([...document.querySelectorAll('input')].map((each) => each.value))"
@@ -290,7 +295,7 @@ PICKED = [
     ("digits", "#c0", list("482913")), ("otc", "#c", ["482913"]), ("mail", "#pw", ["new@shop.test", SHOP[1]]),
     ("pin", "#pw", [*SHOP, ""]), ("label", "#pw", SHOP[1:]), ("library", "#pw", SHOP), ("opens", "#pw", SHOP),
     ("closes", "#pw", ["", *SHOP]), ("hides", "#pw", ["", *SHOP]), ("strays", "#pw", ["", *SHOP]),
-    ("turns", "#pw", ["", SHOP[0], ""]),
+    ("turns", "#pw", ["", SHOP[0], ""]), ("blurs", "#pw", SHOP),
 ]
 SILENT = [("signup", "#a"), ("signup", "#e"), ("search", "#q"), ("search", "#n"), ("change", "#b"), ("hidden", "#pw"),
           ("hidden", "#far"), ("card", "#code"), ("card", "#csc"), ("short", "#c"), ("noform", "#n"), ("noform", "#b"),
@@ -508,6 +513,34 @@ def reach_what_lies_below(browser, folder, site):
     yield "a message goes with a click", browser.js("document.activeElement.id"), "pw"
 
 
+def click_twice(browser, folder, site):
+    browser.open(f"{site}/one")
+    browser.click("#pw")
+    browser.becomes(MARKS, 1)
+    before = asked(folder, "logins")
+    browser.click("#pw", from_right=17)
+    settled(lambda: asked(folder, "logins"), before + 1)
+    browser.click("#pw", from_right=17, count=2)
+    browser.press("Enter", 13)
+    text = json.dumps(SHOP, separators=(",", ":"))
+    yield "a double click on the mark opens the list", browser.becomes(VALUES, text), text
+
+
+def write_on(browser, folder, site):
+    """The person opens the list, and then writes the password by hand."""
+    for at, what in (site, "logins"), (site.replace("shop", "other"), "a message"):
+        browser.open(f"{at}/sends")
+        browser.click("#pw")
+        browser.becomes(MARKS, 1)
+        lists, passwords = asked(folder, "logins"), asked(folder, "password")
+        browser.press("ArrowDown", 40)
+        settled(lambda: asked(folder, "logins"), lists + 1)
+        browser.type("k")
+        browser.type("\r", "Enter")
+        yield f"Return sends what was written under {what}", browser.becomes("document.title", "k"), "k"
+        yield "and picks nothing", asked(folder, "password"), passwords
+
+
 def keep_arrow_keys(browser, folder, site):
     """The browser's own suggestions open with a click, unless the field wants none just then, and take the arrow keys."""
     browser.open(f"{site}/one")
@@ -701,7 +734,8 @@ def run(folder, extension):
         browser.js(f"document.querySelector('{field}').focus()")
         good &= check(f"{page} {field} offers nothing", browser.js(MARKS), 0)
     for work in (work_shadows, draw_anew, write_another, go_elsewhere, type_early, type_at_once, reach_what_lies_below,
-                 work_frame, keep_arrow_keys, cover_list, pick_kept, offer_passkeys, ask_for_passkeys):
+                 work_frame, click_twice, write_on, keep_arrow_keys, cover_list, pick_kept, offer_passkeys,
+                 ask_for_passkeys):
         for each in work(browser, folder, f"https://shop.test:{secure}"):
             good &= check(*each)
     browser.open(f"http://shop.test:{plain}/one")

@@ -90,8 +90,8 @@ class BusAccessibility : public Accessibility {
     if (mayBeHidden) focus.windows = windows(application).value.size();
     return focus;
   }
-  Reply<std::optional<Element>> menuBar(const Element& application) override {
-    return talk(nobody, [&](Conversation& with) { return Desktop::menuBar(with, application); });
+  Reply<std::optional<Element>> menuBar(const Element& of) override {
+    return talk(nobody, [&](Conversation& with) { return Desktop::menuBar(with, of); });
   }
   void conceal(const Element& element) override {
     talk(false, [&](Conversation& with) {

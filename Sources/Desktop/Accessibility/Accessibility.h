@@ -140,7 +140,8 @@ class Accessibility {
   virtual Reply<std::optional<Element>> focused(const Element& application) = 0;
   /// Both with what they show, all asked at once.
   virtual Focus focus(const Element& application) = 0;
-  virtual Reply<std::optional<Element>> menuBar(const Element& application) = 0;
+  /// Of a window or an application.
+  virtual Reply<std::optional<Element>> menuBar(const Element& of) = 0;
   /// Whether the window is a dialog that will act on one of its buttons in a moment, because a key chose it.
   virtual bool isActing(const Element& window) = 0;
   /// The window that an element lies in.

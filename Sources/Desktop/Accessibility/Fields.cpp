@@ -97,8 +97,10 @@ Code replace(Conversation& conversation, const Element& field, Span span, std::s
   Toolkit toolkit = toolkitOf(conversation, field);
   Hands hands(conversation, field);
   const auto length = [&] { return theirLength(conversation, field).value.value_or(0); };
-  const bool isAll = toolkit == Toolkit::qt && span.from == 0 && span.to > 0 && span.to == length();
-  if (span.from < span.to) {
+  // A field of Qt for a file's name takes no empty one: it fills itself again, and its dialog chooses the folder.
+  const bool staysFilled =
+      toolkit == Toolkit::qt && !text.empty() && span.from == 0 && span.to > 0 && span.to == length();
+  if (span.from < span.to && !staysFilled) {
     Code code = hands.act(Bus::deleteText, g_variant_new("(ii)", span.from, span.to));
     if (code != Code::ok) return code;
   }
@@ -106,8 +108,7 @@ Code replace(Conversation& conversation, const Element& field, Span span, std::s
   const int32_t end = span.from + unitsFor(toolkit, text);
   Code code = hands.act(Bus::insertText,
                         g_variant_new("(isi)", span.from, std::string(text).c_str(), lengthFor(toolkit, text)));
-  // Some fields of Qt, such as that for a file's name, fill themselves again while they are empty.
-  if (const int32_t now = isAll ? length() : 0; code == Code::ok && now > end) {
+  if (const int32_t now = staysFilled ? length() : 0; code == Code::ok && now > end) {
     code = hands.act(Bus::deleteText, g_variant_new("(ii)", end, now));
   }
   if (code != Code::ok) return code;

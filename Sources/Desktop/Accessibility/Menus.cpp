@@ -152,8 +152,12 @@ Reply<std::vector<MenuItem>> menuItems(Conversation& conversation, const Element
   return reply;
 }
 
-Reply<std::optional<Element>> menuBar(Conversation& conversation, const Element& application) {
-  auto [code, windows] = Lookup::children(conversation, application);
+Reply<std::optional<Element>> menuBar(Conversation& conversation, const Element& of) {
+  if (of.path() != rootPath) {
+    auto bar = menuBarIn(conversation, of);
+    return {bar ? Code::ok : Code::noAttribute, std::move(bar)};
+  }
+  auto [code, windows] = Lookup::children(conversation, of);
   std::stable_partition(windows.begin(), windows.end(),
                         [](const Reading& each) { return each.states.has(ATSPI_STATE_ACTIVE); });
   for (const Reading& each : windows) {

@@ -7,8 +7,9 @@ namespace Desktop {
 
 Reply<std::vector<MenuItem>> menuItems(Conversation& conversation, const Element& menu);
 
-/// That of the focused window, or of another when it has none; `noAttribute` when no window has one.
-Reply<std::optional<Element>> menuBar(Conversation& conversation, const Element& application);
+/// That of a window. Of an application that of the focused window, or of another when it has none; `noAttribute` when
+/// no window has one.
+Reply<std::optional<Element>> menuBar(Conversation& conversation, const Element& of);
 
 struct Shortcut {
   std::string key;

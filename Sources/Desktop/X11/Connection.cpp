@@ -114,9 +114,9 @@ void Connection::wake() {
 Owned<xcb_generic_event_t> Connection::waitForEvent(Moment until, std::stop_token stop) {
   std::stop_callback onStop(stop, [this] { wake(); });
   while (!stop.stop_requested()) {
+    xcb_flush(connection_);  // reads what comes meanwhile, for which the socket wakes nobody any more
     if (Owned<xcb_generic_event_t> event{xcb_poll_for_event(connection_)}) return event;
     if (!alive()) return nullptr;
-    xcb_flush(connection_);
     pollfd waits[] = {{xcb_get_file_descriptor(connection_), POLLIN, 0}, {woken_.get(), POLLIN, 0}};
     int ready = poll(waits, 2, millisecondsUntil(until));
     uint64_t count;

@@ -28,10 +28,11 @@ struct CallStep {
   static constexpr std::string_view behind = "behind";
   static constexpr std::string_view keys = "keys";
   static constexpr std::string_view brokenLine = "broken_line";
-  static constexpr std::string_view landed = "landed";  ///< all of a typed text was seen to go in
-  static constexpr std::string_view hidden = "hidden";  ///< a text that agents could read before, from now on
-  static constexpr std::string_view opened = "opened";  ///< the same, as the step changed a hidden value in it
-  static constexpr std::string_view stays = "stays";    ///< a program that was to end goes on without a window
+  static constexpr std::string_view landed = "landed";       ///< all of a typed text was seen to go in
+  static constexpr std::string_view hidden = "hidden";       ///< a text that agents could read before, from now on
+  static constexpr std::string_view opened = "opened";       ///< the same, as the step changed a hidden value in it
+  static constexpr std::string_view noDialog = "no_dialog";  ///< a menu item that asks for more brought up nothing
+  static constexpr std::string_view stays = "stays";         ///< a program that was to end goes on without a window
   static constexpr std::string_view waited = "waited";
   static constexpr std::string_view pixels = "pixels";
 };

@@ -45,7 +45,9 @@ void AgentWindows::note(const Place& place, const Step& step, double at) {
   work.at = at;
   work.others.clear();
   for (const auto& [number, touched] : after.all) {
-    if (number != *window) work.others.insert(number);
+    // One that the step brought up may get the keyboard only later.
+    const bool isItsOwn = !step.before.all.contains(number) && !isPersonThere;
+    if (number != *window && !isItsOwn) work.others.insert(number);
   }
 }
 

@@ -107,6 +107,8 @@ class AXReader {
   Desktop::App app(const std::optional<std::string>& id) const;
   /// Its element; missing for ourselves and for programs that do not show themselves.
   std::optional<Desktop::Element> application(const Desktop::App& app) const;
+  /// Its windows, from front to back behind the one in which its keys go.
+  std::vector<Desktop::Element> windowsOf(const Desktop::App& app, const Desktop::Element& application) const;
   /// The element that has the keyboard in the application in front. Throws when there is none.
   Desktop::Element focusedElement() const;
   /// The application that the element belongs to, with a name in any case.

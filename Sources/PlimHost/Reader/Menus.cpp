@@ -1,10 +1,13 @@
 #include "PlimHost/Reader/Menus.h"
 
 #include <algorithm>
+#include <set>
 
 #include "Base/Text/Text.h"
 #include "Base/Threads/Within.h"
 #include "Desktop/Apps/Apps.h"
+#include "Desktop/Windows/Windows.h"
+#include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Windows/OwnProgram.h"
@@ -20,6 +23,9 @@ Desktop::Element menuBar(AXReader& reader, const std::optional<std::string>& id)
   refuseOurs(app.pid.value_or(0));
   const auto application = reader.application(app);
   if (!application) throw AXFailure::mute(app.name);
+  for (const Desktop::Element& window : reader.windowsOf(app, *application)) {
+    if (const auto bar = reader.accessibility().menuBar(window).value) return *bar;
+  }
   const auto bar = reader.accessibility().menuBar(*application);
   if (!bar.value && bar.code == Desktop::Code::noAttribute) throw AXFailure::noMenuBar(app.name);
   if (!bar.value) throw AXFailure::refused("reading its menu bar", bar.code);
@@ -74,6 +80,40 @@ void press(AXReader& reader, const MenuItem& item, const MenuPath& path) {
   if (reader.perform("AXPress", item.element, nameOf(path))) return;
   throw AXFailure::refused(nameOf(path), Desktop::Code::noAction);
 }
+
+bool opensDialog(const MenuItem& item) { return item.title.ends_with("...") || item.title.ends_with("…"); }
+
+/// Whether the program shows one already, which may be the one that an item would bring up.
+bool hasDialog(AXReader& reader, const Desktop::Element& bar) {
+  const pid_t pid = reader.accessibility().pid(bar).value_or(0);
+  return std::ranges::any_of(reader.services().windows.windows(false), [&](const Desktop::Window& each) {
+    return each.pid == pid && each.layer == 0 && each.belongsTo != 0;
+  });
+}
+
+/// What a menu item may bring up: windows, or a field in one of them. A dialog can be another program's.
+class Shown {
+ public:
+  Shown(AXReader& reader, const Desktop::Element& bar) : focused_(focused(reader, bar)) {
+    for (const Desktop::Window& each : reader.services().windows.windows(false)) windows_.insert(each.number);
+  }
+
+  bool hasMore(AXReader& reader, const Desktop::Element& bar) const {
+    const bool hasWindow = std::ranges::any_of(reader.services().windows.windows(false), [&](const auto& each) {
+      return each.layer == 0 && !windows_.contains(each.number) && !isOurs(each.pid);
+    });
+    return hasWindow || focused(reader, bar) != focused_;
+  }
+
+ private:
+  static std::optional<Desktop::Element> focused(AXReader& reader, const Desktop::Element& bar) {
+    const auto application = reader.application(reader.owner(bar));
+    return application ? reader.accessibility().focused(*application).value : std::nullopt;
+  }
+
+  std::set<uint32_t> windows_;
+  std::optional<Desktop::Element> focused_;
+};
 
 /// That of an application in which to choose something. Throws when a dialog holds it up.
 Desktop::Element barFor(AXReader& reader, const std::optional<std::string>& id, const MenuPath& path) {
@@ -151,13 +191,20 @@ void pressMenu(AXReader& reader, const MenuPath& path, const std::function<void(
   }
   const MenuItem item = itemAt(reader, path, bar);
   press(reader, item, path);
-  const bool opensDialog = item.title.ends_with("...") || item.title.ends_with("…");
-  if (item.keepsMenu && !opensDialog) escape();
+  if (item.keepsMenu && !opensDialog(item)) escape();
 }
 
 void pressMenuBehind(AXReader& reader, const MenuPath& path, const std::string& app) {
   reader.requireTrust();
-  press(reader, itemAt(reader, path, barFor(reader, app, path)), path);
+  const Desktop::Element bar = barFor(reader, app, path);
+  const MenuItem item = itemAt(reader, path, bar);
+  if (!opensDialog(item) || hasDialog(reader, bar)) return press(reader, item, path);
+  // Some programs say yes and leave it out as long as they are behind.
+  constexpr double patience = 3, step = 0.1;
+  const Shown before(reader, bar);
+  press(reader, item, path);
+  if (Base::within(patience, step, [&] { return before.hasMore(reader, bar); })) return;
+  PlimCore::CallSteps::note({std::string(PlimCore::CallStep::noDialog), "menu"});
 }
 
 }  // namespace plim_host

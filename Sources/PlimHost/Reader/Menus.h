@@ -20,7 +20,8 @@ std::vector<PlimCore::MenuEntry> menus(AXReader& reader, const std::optional<std
 /// Chooses an item of the application in front, whose menus open for it where it needs that. `escape` presses that key,
 /// for a menu that would stay open and take the next click for itself. Throws a PlimCore::AgentError.
 void pressMenu(AXReader& reader, const MenuPath& path, const std::function<void()>& escape);
-/// The same in an application behind. No menu opens there: it would take the keyboard from the person.
+/// The same in an application behind. No menu opens there: it would take the keyboard from the person. Notes
+/// `CallStep::noDialog` where the item promises a dialog and nothing comes up.
 void pressMenuBehind(AXReader& reader, const MenuPath& path, const std::string& app);
 
 }  // namespace plim_host

@@ -151,6 +151,20 @@ AXReader::Subject AXReader::subjectOf(const Scope& scope) {
   return subject;
 }
 
+std::vector<Element> AXReader::windowsOf(const Desktop::App& app, const Element& application) const {
+  std::vector<Element> windows = accessibility().windows(application).value;
+  leaveOutOthers(*this, app, windows);
+  if (windows.size() < 2) return windows;
+  windows = frontFirst(*this, windows);
+  std::optional<Element> first = accessibility().focusedWindow(application).value;
+  if (!first) {
+    const std::optional<Element> focused = accessibility().focused(application).value;
+    if (focused) first = accessibility().windowAround(*focused);
+  }
+  std::ranges::stable_partition(windows, [&](const Element& each) { return each == first; });
+  return windows;
+}
+
 /// Browsers show their pages only when somebody asks for them, and need a moment for it.
 void AXReader::askForWeb(const Desktop::App& app) {
   if (!policy().agentWebAXApps.contains(app.id)) return;

@@ -42,6 +42,7 @@ std::vector<Open> openPrompts(AXReader& reader) {
         auto prompts = PersonPrompt::read({.role = "AXApplication", .label = name, .children = nodes(tree)}, name);
         if (prompts.empty()) continue;
         prompts.front().isAgents = reader.services().isAgents(app.pid.value_or(0));
+        prompts.front().window = window.hash();
         all.push_back({std::move(prompts.front()), std::move(tree)});
       }
     }

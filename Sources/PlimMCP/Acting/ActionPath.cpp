@@ -201,17 +201,18 @@ class StepsTaken {
             .brokenLine = took(3),
             .hidden = took(4),
             .opened = took(5),
-            .stays = took(6)};
+            .noDialog = took(6),
+            .stays = took(7)};
   }
 
  private:
-  using Counts = std::array<size_t, 7>;
+  using Counts = std::array<size_t, 8>;
   static Counts counts() {
     using PlimCore::CallStep;
     const auto* steps = PlimCore::CallSteps::current.get();
     auto count = [&](std::string_view kind) { return steps ? (*steps)->count(kind) : 0; };
-    return {count(CallStep::behind), count(CallStep::keys),   count(CallStep::landed), count(CallStep::brokenLine),
-            count(CallStep::hidden), count(CallStep::opened), count(CallStep::stays)};
+    return {count(CallStep::behind), count(CallStep::keys),   count(CallStep::landed),   count(CallStep::brokenLine),
+            count(CallStep::hidden), count(CallStep::opened), count(CallStep::noDialog), count(CallStep::stays)};
   }
 
   const Counts before_;

@@ -73,8 +73,13 @@ ActionOutline lookAfter(const std::vector<Step>& steps, const CoreRunner& runner
 ToolResult stopped(const ToolResult& result, const Step& step, JSON::Array done) {
   const size_t number = done.size() + 1;
   JSON::Object answer = result.members();
-  const std::optional<std::string> other = otherThanTyped(result);
-  if (other) answer = {{"code", "differs"}, {"holds", answer["holds"]}, {"after", answer["after"]}};
+  const std::optional<std::string> other = otherThanPlanned(result);
+  if (other) {
+    answer = {{"code", "differs"}};
+    for (const char* each : {"holds", "after"}) {
+      if (const JSON* told = result.structured[each]) answer[each] = *told;
+    }
+  }
   answer["step"] = number;
   answer["done"] = std::move(done);
   answer["message"] = fmt::format("step {} ({}): {}; the steps after it did not run", number, step.tool,
@@ -92,7 +97,7 @@ ToolResult batch(CoreRunner& runner, const Call& call) {
     const Call inner{each.tool, each.arguments, call.caller};
     result = logged(runner, call.caller, "batch." + each.tool, {}, [&] { return act(runner, inner, each.action); });
     const bool isLast = &each == &steps.back();
-    if (result.isError || (!isLast && otherThanTyped(result))) return stopped(result, each, std::move(done));
+    if (result.isError || (!isLast && otherThanPlanned(result))) return stopped(result, each, std::move(done));
     done.push_back(each.tool + " via " + result.structured.textAt("via").value_or("?"));
   }
 

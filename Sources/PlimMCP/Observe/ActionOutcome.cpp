@@ -207,6 +207,12 @@ class Outcome {
             "the app is behind, so Return went in as a line break; where it is to send or calculate, focus_app and "
             "press it";
       }
+      if (done_.ways.noDialog) {
+        answer_["dialog"] = false;
+        answer_["check"] =
+            "no window has come up for it so far, and what you type goes where it went before; observe. Some apps "
+            "leave such an item out while they are behind: focus_app, then retry";
+      }
     } else if (std::optional<std::string> lost = checkFocus(lookAtOnce())) {
       return lost;
     }
@@ -530,8 +536,8 @@ ToolResult outcome(CoreRunner& runner, const Call& call, const PlimCore::StillOp
   return {.structured = std::move(answer), .isError = true};
 }
 
-std::optional<std::string> otherThanTyped(const ToolResult& result) {
-  return result.structured["holds"] ? result.structured.textAt("check") : std::nullopt;
+std::optional<std::string> otherThanPlanned(const ToolResult& result) {
+  return result.structured["holds"] || result.structured["dialog"] ? result.structured.textAt("check") : std::nullopt;
 }
 
 ValueNow valueNow(CoreRunner& runner, const std::string& element) {

@@ -22,6 +22,7 @@ struct Ways {
   bool brokenLine = false;  ///< its Return was put into a text of several lines without keys
   bool hidden = false;      ///< its field is one that the agent no longer reads
   bool opened = false;      ///< the same of a text, as the action changed a hidden value in it
+  bool noDialog = false;    ///< the menu item was to bring up a dialog, and nothing came
   bool stays = false;       ///< a program that was to end goes on without a window
 };
 
@@ -39,9 +40,9 @@ ToolResult outcome(CoreRunner& runner, const Call& call, const DoneAction& done)
 /// The answer where an application was asked to close and stays, with the window in which it asks something.
 ToolResult outcome(CoreRunner& runner, const Call& call, const PlimCore::StillOpen& stays);
 
-/// What to say where a program made something else of a typed text. That is no error, but steps which were planned to
-/// follow may rest on the text.
-std::optional<std::string> otherThanTyped(const ToolResult& result);
+/// What to say where a program made something else of a typed text, or brought up no dialog. That is no error, but
+/// steps which were planned to follow may rest on it.
+std::optional<std::string> otherThanPlanned(const ToolResult& result);
 
 /// The element that a value is to be set on: its present value, and its application as far as it is known.
 struct ValueNow {

@@ -75,7 +75,7 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
       }
       return failed(code, result.structured.textAt("message").value_or(""));
     }
-    if (auto other = otherThanTyped(result)) return failed("differs", *other);
+    if (auto other = otherThanPlanned(result)) return failed("differs", *other);
     if (step.tool == "open_url") noteTab(result.structured);
     return {TrailOutcome::Ok{TrailApps::after(result.structured)}};
   }

@@ -73,6 +73,8 @@
     list?.remove();
     list = null;
   }
+  /// It only says something, and nothing is awaited.
+  const isMessage = () => !isFilling && !!list?.box.querySelector("p");
   function leave() {
     close();
     layer?.remove();
@@ -128,6 +130,10 @@
 
   function enter(next) {
     if (next === field || plimHosts.has(next) || isFilling) return;
+    if (list && !field.isConnected && present(field, kind) === next) {
+      field = next;  // the page has drawn its form anew
+      return follow();
+    }
     leave();
     kind = kindOf(next);
     isUnseen = !!kind && !isSeen(next);
@@ -145,7 +151,8 @@
       // mark has taken the keyboard.
       field.blur();
       field.focus();
-      list ? close() : open();
+      if (!list) open();
+      else if (event.detail < 2) close();  // a double click opens it too
     };
     follow();
     if (kind === "account" && field === clicked) silenceBrowser();
@@ -254,6 +261,8 @@
   }), true);
   addEventListener("keydown", (event) => {
     if (!event.isTrusted || !field || plimActive() !== field) return;
+    // Whoever writes goes on without the list, and what it only says takes no keys.
+    if (isMessage() ? event.key !== "Escape" : !isFilling && event.key.length === 1) close();
     const isForUs = list ? event.key === "Escape" ? (close(), true) : list.key(event.key)
       : event.key === "ArrowDown" && (open(), true);
     if (!isForUs) return;
@@ -268,8 +277,7 @@
   }, true);
   addEventListener("mousedown", (event) => {
     const target = event.composedPath()[0];
-    const isMessage = target === layer?.host && !isFilling && !list?.box.querySelector("button");
-    if (list && (isMessage || ![layer.host, field, field.getRootNode().host].includes(target))) close();
+    if (list && ((target === layer.host && isMessage()) || ![layer.host, field, field.getRootNode().host].includes(target))) close();
   }, true);
   for (const each of ["scroll", "resize", "transitionend", "animationend"]) {
     addEventListener(each, () => (isUnseen ? look() : follow()), {capture: true, passive: true});

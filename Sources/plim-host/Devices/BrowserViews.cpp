@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "Base/Time/Clock.h"
 #include "PlimBrowserEngine/WatchedBrowser.h"
 #include "PlimCore/Records/AgentWords.h"
 #include "PlimHost/Log/Log.h"
@@ -114,6 +115,10 @@ Event browserTurned(TabTurn turn, PlimBrowserEngine::TurnAsked asked) {
   return {"browserTurn", [turn = std::move(turn), asked = std::move(asked)](Host& host) {
             BrowserShown& shown = host.browser;
             const bool same = turn.tab && turn.tab == shown.turn.tab;
+            if (shown.turn.tab && !turn.tab) shown.before = shown.turn.tab;
+            if (turn.tab && !shown.turn.tab && turn.tab == shown.before) {
+              for (auto& [link, client] : host.clients) client.news.turn = Base::monotonicClock().now();
+            }
             shown.turn = turn;
             host.broadcast(MessageKind::browserTurn, encode(turn));
             if (same) return;  // only its place or kind is another

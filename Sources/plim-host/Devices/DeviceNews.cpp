@@ -11,6 +11,7 @@
 #include "PlimLink/QUICLink.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/MessageKind.h"
+#include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Devices/RemoteDoorNews.h"
 #include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/DesktopShown.h"
@@ -80,15 +81,26 @@ void pointerMoved(Host& host, Desktop::Point to) {
   }
 }
 
-/// A key repeats for as long as it is down, and its end can be lost with the line.
-void lookForSilence(const Host& host) {
-  for (const auto& [link, client] : host.clients) {
-    const bool isSilent = client.link && client.link->silence() > host.policy.lossAfterSilence / 2;
-    if (isSilent && host.screen && !host.roster.isHeldByOther(link)) host.screen->fellSilent();
+/// A key repeats for as long as it is down, and its end can be lost with the line. Nor does the device hear of
+/// anything.
+void lookForSilence(Host& host) {
+  const double now = Base::monotonicClock().now();
+  for (auto& [link, client] : host.clients) {
+    const double silence = client.link ? client.link->silence() : 0;
+    if (silence <= host.policy.lossAfterSilence / 2) continue;
+    if (host.screen && !host.roster.isHeldByOther(link)) host.screen->fellSilent();
+    for (double* since : {&client.news.picture, &client.news.turn}) {
+      if (*since > now - silence) *since = now;
+    }
   }
 }
 
 }  // namespace
+
+/// A device gives up a link that is silent for longer.
+bool isLate(const Host& host, double since) {
+  return Base::monotonicClock().now() < since + host.policy.lossAfterSilence;
+}
 
 Event tick(std::optional<PointerSampler::Sample> pointer) {
   return {"tick",
@@ -96,6 +108,7 @@ Event tick(std::optional<PointerSampler::Sample> pointer) {
             host.broadcast(MessageKind::tick, "");
             lookAtRemoteDoor(host);
             lookForSilence(host);
+            leaveOldLinks(host);
             if (!pointer) return;
             if (pointer->shape) cursorChanged(host, *pointer->shape);
             if (!host.desktopShown.area.empty()) pointerMoved(host, pointer->location);

@@ -16,6 +16,8 @@ namespace plim_host {
 /// The host is alive; missing without a display.
 Event tick(std::optional<PointerSampler::Sample> pointer);
 Event windowsRead(std::vector<CatalogWindow> windows, std::vector<Desktop::Display> displays);
+/// Whether what a device sends now was meant for what was there before; `since` is of its `Client::News`.
+bool isLate(const Host& host, double since);
 /// Devices get the list of windows and displays when it has changed.
 void sendWindowList(Host& host);
 Event windowPictured(PlimProtocol::Thumbnail picture);

@@ -1,5 +1,6 @@
 #include "plim-host/Devices/DeviceRequests.h"
 
+#include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/AgentNotices.h"
 #include "PlimProtocol/Messages/Browser.h"
 #include "PlimProtocol/Messages/Fill.h"
@@ -8,6 +9,7 @@
 #include "PlimProtocol/Messages/MessageKind.h"
 #include "plim-host/Devices/BrowserViews.h"
 #include "plim-host/Devices/Cards.h"
+#include "plim-host/Devices/DeviceNews.h"
 #include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Devices/MacMenus.h"
 #include "plim-host/Devices/Pushes.h"
@@ -78,8 +80,10 @@ void request(const DeviceMessage& message) {
       return with<PlimProtocol::BrowserWatch>(
           message, [&](const auto& watch) { watchBrowser(host, link, watch.on.value_or(false)); });
     case MessageKind::browserHand:
-      return with<PlimProtocol::BrowserHand>(message,
-                                             [&](const auto& hand) { browserHanded(host, hand, client.name); });
+      return with<PlimProtocol::BrowserHand>(message, [&](const auto& hand) {
+        if (!isLate(host, client.news.turn)) return browserHanded(host, hand, client.name);
+        logLine("browser turn: " + client.name + " answered the turn before; left out");
+      });
     default:
       return;
   }

@@ -122,6 +122,25 @@ void leave(Host& host, uint64_t link, const std::string& reason) {
   browserWatchersChanged(host);
 }
 
+void leaveOldLinks(Host& host) {
+  const double lost = host.policy.lossAfterSilence, surelyLost = 3 * lost;
+  const auto goesOn = [&](uint64_t old, const std::optional<std::string>& key) {
+    return std::ranges::any_of(host.clients, [&](const auto& each) {
+      return each.first > old && each.second.key == key && each.second.link && each.second.link->silence() < lost;
+    });
+  };
+  std::vector<uint64_t> left;
+  for (const auto& [number, client] : host.clients) {
+    const bool isSilent = client.key && client.link && client.link->silence() > surelyLost;
+    if (isSilent && goesOn(number, client.key)) left.push_back(number);
+  }
+  for (const uint64_t number : left) {
+    const auto link = host.clients.at(number).link;
+    leave(host, number, "goes on over a newer link");
+    link->close();
+  }
+}
+
 void turnOut(Host& host, uint64_t link, const PlimProtocol::Goodbye& goodbye, const std::string& reason) {
   const auto found = host.clients.find(link);
   if (found == host.clients.end()) return;

@@ -22,6 +22,10 @@ void deviceHeard(Host& host, const std::shared_ptr<PlimLink::QUICLink>& link, co
 /// The device is paired: it becomes a client and hears how things stand.
 void accept(Host& host, uint64_t number, const std::shared_ptr<PlimLink::VideoTransport>& link,
             const std::optional<std::string>& key);
+/// Ends the silent links of devices that went on over a newer one: they come back to none, and pictures for them would
+/// hold up those for the newer.
+void leaveOldLinks(Host& host);
+
 /// The session ends; the link is left as it is.
 void leave(Host& host, uint64_t link, const std::string& reason);
 

@@ -82,13 +82,17 @@ StreamPicture::StreamPicture(Services services)
                                       }});
                     }}) {}
 
-void StreamPicture::pick(const PlimProtocol::StreamSource& source, const std::string& device) {
+void StreamPicture::pick(const PlimProtocol::StreamSource& source, const std::string& device,
+                         const std::optional<std::string>& key) {
+  chooser_ = key;
   perform(director_.pick(
       source.window ? Source::window(*source.window) : Source::display(source.display.value_or(director_.main())),
       device));
 }
 
-void StreamPicture::launch(const std::string& application, const std::string& device) {
+void StreamPicture::launch(const std::string& application, const std::string& device,
+                           const std::optional<std::string>& key) {
+  chooser_ = key;
   perform(director_.launch(application, device, seconds()));
 }
 
@@ -182,8 +186,12 @@ void StreamPicture::started(Host& host, const Source& source, const Rectangle& a
   if (director_.watched() && source.kind == Source::Kind::window) follow(source.id);
   follow_.emplace(rect(area));
   place(host, area);
+  const auto chooser = host.desktopShown.source == told(source) ? std::nullopt : std::exchange(chooser_, {});
   host.desktopShown.source = told(source);
-  for (auto& [link, client] : host.clients) client.pointer.forget();
+  for (auto& [link, client] : host.clients) {
+    client.pointer.forget();
+    if (chooser && client.key != chooser) client.news.picture = seconds();
+  }
   wantKeyframe(host);
   sendWindowList(host);
 }

@@ -38,9 +38,11 @@ class StreamPicture {
   explicit StreamPicture(Services services);
   ~StreamPicture() { flow_->end(); }
 
-  /// Somebody on a device chose what to see, or an application: its window is shown once it is there.
-  void pick(const PlimProtocol::StreamSource& source, const std::string& device);
-  void launch(const std::string& application, const std::string& device);
+  /// Somebody on a device chose what to see, or an application: its window is shown once it is there. Devices with
+  /// another key than `key` have to hear of it first.
+  void pick(const PlimProtocol::StreamSource& source, const std::string& device,
+            const std::optional<std::string>& key = {});
+  void launch(const std::string& application, const std::string& device, const std::optional<std::string>& key);
   /// There is no picture while nobody looks. The first one is small for devices that are far away.
   void watch(bool anybody, bool isFar);
   /// The host has read its windows and displays anew.
@@ -66,6 +68,7 @@ class StreamPicture {
   const Services services_;
   PlimCore::StreamDirector director_;
   bool anybody_ = false;
+  std::optional<std::string> chooser_;  ///< the key of the device that chose the next picture
   std::atomic<uint32_t> window_ = 0;
   std::optional<PlimCore::FrameFollow> follow_;
   Base::Timer::Alarm wake_;

@@ -18,6 +18,7 @@
 #include "PlimLink/QUICLink.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/MessageKind.h"
+#include "plim-host/Devices/DeviceNews.h"
 #include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/DesktopShown.h"
 #include "plim-host/Loop/Host.h"
@@ -57,6 +58,18 @@ std::string nameOf(const std::string& action) {
   } catch (const Base::JSONError&) {
   }
   return "?";
+}
+
+bool presses(const PlimProtocol::PointerEvent& event) {
+  using Phase = PlimProtocol::PointerEvent::Phase;
+  return event.phase == Phase::down || event.phase == Phase::firstDown;
+}
+
+/// Another device has chosen another picture: a press or a text for the one before would reach anything.
+bool isLate(const DeviceMessage& message) {
+  if (!isLate(message.host, message.client.news.picture)) return false;
+  logLine("input left out: " + message.client.name + " did not know of the new picture yet");
+  return true;
 }
 
 }  // namespace
@@ -115,13 +128,13 @@ void StreamScreen::take(const DeviceMessage& message) {
     case MessageKind::selectSource:
       if (const auto source = decode<PlimProtocol::StreamSource>(payload)) {
         host.core.noteHumanInput();
-        picture_.pick(*source, client.name);
+        picture_.pick(*source, client.name, client.key);
       }
       return;
     case MessageKind::launchApp:
       if (const auto launch = decode<PlimProtocol::LaunchApp>(payload); launch && launch->bundleID) {
         host.core.noteHumanInput();
-        picture_.launch(*launch->bundleID, client.name);
+        picture_.launch(*launch->bundleID, client.name, client.key);
       }
       return;
     case MessageKind::changeSettings:
@@ -135,6 +148,7 @@ void StreamScreen::take(const DeviceMessage& message) {
 void StreamScreen::act(const DeviceMessage& message) {
   message.client.inputs++;
   std::optional<PlimCore::Action> action = decode<PlimCore::Action>(message.payload);
+  if (action && action->goesToFrontmost() && isLate(message)) return;
   if (action) return carryOut(std::move(*action), Actor::human(message.client.name));
   logLine(fmt::format("action skipped, not one this host knows: {}, {} bytes", nameOf(message.payload),
                       message.payload.size()));
@@ -157,7 +171,7 @@ void StreamScreen::point(const DeviceMessage& message) {
   host.core.noteHumanInput(PlimCore::HandUse::moves);  // agents wait from now on; more is told once it is done
   if (kind == MessageKind::pointer) {
     const auto event = PlimProtocol::PointerEvent::decode(payload);
-    if (!event) return;
+    if (!event || (presses(*event) && isLate(message))) return;
     client.pointer.clientMoved(event->x, event->y, Base::monotonicClock().now());
     if (event->phase == PlimProtocol::PointerEvent::Phase::move) return inputs_.put(*event);
     inputs_.put("pointer", [this, event] {
@@ -168,8 +182,9 @@ void StreamScreen::point(const DeviceMessage& message) {
       core_.noteHumanInput(PlimCore::HandUse::picks);
     });
   } else if (kind == MessageKind::scroll) {
-    if (const auto event = PlimProtocol::ScrollEvent::decode(payload)) inputs_.put(*event);
-  } else if (const auto key = PlimProtocol::KeyEvent::decode(payload)) {
+    const auto event = PlimProtocol::ScrollEvent::decode(payload);
+    if (event && !isLate(message)) inputs_.put(*event);
+  } else if (const auto key = PlimProtocol::KeyEvent::decode(payload); key && !(key->down && isLate(message))) {
     inputs_.put("key", [this, key] {
       if (key->down && !reaches(std::nullopt)) return;
       if (key->down) core_.noteHumanInput(hands_.useOf(*key));

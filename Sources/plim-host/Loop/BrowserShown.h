@@ -20,6 +20,7 @@ struct BrowserShown {
   bool here = false;                                     ///< the window to watch it is open on this desktop
   std::optional<PlimProtocol::BrowserView> last = {};    ///< the newest picture while somebody watches
   PlimProtocol::TabTurn turn = {};                       ///< the tab that is the person's
+  std::optional<std::string> before = {};                ///< the one whose turn ended last
 };
 
 }  // namespace plim_host

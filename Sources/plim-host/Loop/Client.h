@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <limits>
 #include <map>
 #include <memory>
 #include <optional>
@@ -30,6 +31,12 @@ struct Client {
     std::string text;
     double at = 0;  ///< on the monotonic clock
   };
+  /// Since when it can know of what changed without it, on that clock. What comes until a moment later was meant for
+  /// what was there before.
+  struct News {
+    double picture = -std::numeric_limits<double>::infinity();  ///< that another device chose
+    double turn = -std::numeric_limits<double>::infinity();     ///< that the person has again in the same tab
+  };
 
   std::string name;
   PlimWords::Lang language;
@@ -42,6 +49,7 @@ struct Client {
   uint32_t inputs = 0;                  ///< actions, pointers, scrolls and keys that came from it, round and round
   std::optional<PlimProtocol::ClientStats> stats = {};
   std::optional<PlimProtocol::HistoryAsk> history = {};  ///< that it looks at
+  News news = {};
   bool watchesBrowser = false;
   std::shared_ptr<const PlimProtocol::HostOptions> options = {};  ///< as it last got them, without a note
   std::optional<Note> note = {};                                  ///< the last that went along with them

@@ -198,6 +198,24 @@ TEST_F(SharedEditor, AnAgentsKeysGoWhereItsLastStepWas) {
   EXPECT_FALSE(does(type("f"))) << "the other one is the person's";
 }
 
+TEST_F(SharedEditor, AnAgentGoesOnInTheWindowThatItsStepBroughtUp) {
+  windows = {{1, never}};
+  front = 1;
+  session.sink.onPerform = [&](const Action&) { windows[2] = never; };
+  EXPECT_TRUE(does({Action::Menu{{"File", "New"}}}));
+  session.sink.onPerform = {};
+  front = 2;  // a moment later
+  EXPECT_TRUE(does(type("a")));
+  session.sink.onPerform = [&](const Action&) {
+    windows[3] = never;
+    personIn(2);
+  };
+  EXPECT_TRUE(does(type("b")));
+  session.sink.onPerform = {};
+  front = 3;
+  EXPECT_FALSE(does(type("c"))) << "the person was there, and may have opened it";
+}
+
 /// A page can lead elsewhere while the person reads the card.
 TEST(SessionCore, AYesIsForThePlaceThatItsCardNamed) {
   FakeSession session;

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "Fakes/TestDesktop.h"
+#include "PlimCore/Person/PromptDesk.h"
 #include "PlimHost/Reader/AXPin.h"
 #include "PlimHost/Reader/ElementActs.h"
 #include "PlimHost/Reader/Focus.h"
@@ -60,6 +61,34 @@ TEST_F(PlacesTest, AnswersThePromptsOfThePersonAlone) {
   EXPECT_EQ(failure([&] { answer(reader, "OK", std::nullopt); }), "2 open prompts fit; answer them at the computer");
   answer(reader, "OK", "s3cret");
   EXPECT_EQ(password.process().wait(System::Limit::in(20)), (System::Exit{0}));
+}
+
+/// As ssh does after a wrong passphrase.
+TEST_F(PlacesTest, APromptThatAsksTheSameAgainIsAnotherOne) {
+  std::vector<PlimCore::PersonPrompt> open;
+  const auto opens = [&](size_t count) {
+    return eventually([&] {
+      open = prompts(reader);
+      return open.size() == count && std::ranges::all_of(open, [](const auto& it) { return it.buttons.size() == 2; });
+    });
+  };
+  PlimCore::PromptDesk desk;
+  TestApp first = prompt({"--password"});
+  ASSERT_TRUE(opens(1));
+  ASSERT_EQ(desk.read(open).size(), 1u);
+  const int64_t ok = std::ranges::find(open[0].buttons, "OK") - open[0].buttons.begin();
+  const auto pressed = desk.choose(1, ok);
+  ASSERT_TRUE(pressed);
+
+  TestApp second = prompt({"--password"});
+  ASSERT_TRUE(opens(2));
+  EXPECT_TRUE(press(reader, pressed->label, "wrong", pressed->prompt));
+  EXPECT_EQ(first.process().wait(System::Limit::in(20)), (System::Exit{0}));
+  ASSERT_TRUE(opens(1));
+  const auto effects = desk.read(open);
+  ASSERT_EQ(effects.size(), 1u);
+  EXPECT_EQ(std::get<PlimCore::PromptDesk::Show>(effects[0]).card.buttons, open[0].buttons);
+  EXPECT_TRUE(second.process().running());
 }
 
 TEST_F(PlacesTest, GivesNoValueToAPromptThatAnAgentPutUp) {

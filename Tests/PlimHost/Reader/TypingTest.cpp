@@ -1,5 +1,8 @@
+#include <set>
+
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Actions/Action.h"
+#include "PlimCore/Records/AgentCall.h"
 #include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/Menus.h"
 #include "PlimHost/Reader/QuietActs.h"
@@ -162,6 +165,41 @@ TEST_F(TypingTest, PressesQuietlyAndNeverInFront) {
   EXPECT_EQ(why(click(seven, PlimCore::MouseButton::right)), "click needs the pointer or the keys");
   EXPECT_EQ(why(key("a")), "key needs the pointer or the keys");
   EXPECT_EQ(why(click(display)), display + " cannot be pressed without the pointer");
+}
+
+TEST_F(TypingTest, SeesWhetherAMenuBehindBringsUpItsDialog) {
+  using PlimCore::CallSteps;
+  TestApp qt = TestApp::own("QtFields"), front("mousepad");
+  id(qt, "AXMenuItem", "File");
+  bringToFront(front);
+  const auto steps = std::make_shared<CallSteps>(1);
+  const auto bound = CallSteps::current.with(steps);
+  const std::string app = apps->ofPid(qt.pid())->id;
+  behind(reader, {Action::Menu{{"File", "More", "Nothing..."}}}, app);
+  EXPECT_EQ(steps->count(PlimCore::CallStep::noDialog), 1);
+  behind(reader, {Action::Menu{{"File", "Open..."}}}, app);
+  EXPECT_EQ(steps->count(PlimCore::CallStep::noDialog), 1);
+}
+
+TEST_F(TypingTest, ChoosesBehindFromTheMenusOfTheWindowThatItsKeysGoTo) {
+  TestApp editor("mousepad"), front = TestApp::own("QtFields");
+  front.window();  // it comes to the front when it starts
+  bringToFront(editor);
+  id(editor, "AXTextArea");
+  auto titles = [&] {
+    std::set<std::string> all;
+    for (const Desktop::Window& each : windows->windows(false)) {
+      if (each.pid == editor.pid()) all.insert(each.title.value_or(""));
+    }
+    return all;
+  };
+  keys({"ctrl+shift+n"});
+  ASSERT_TRUE(
+      eventually([&] { return windows->active().value_or(Desktop::Window()).title == "Untitled 2 - Mousepad"; }));
+  ASSERT_TRUE(eventually([&] { return caret(reader).has_value(); }));
+  bringToFront(front);
+  behind(reader, {Action::Menu{{"File", "Close Window"}}}, "org.xfce.mousepad");
+  EXPECT_TRUE(eventually([&] { return titles() == std::set<std::string>{"Untitled 1 - Mousepad"}; }));
 }
 
 TEST_F(TypingTest, ReadsAndChoosesFromMenus) {

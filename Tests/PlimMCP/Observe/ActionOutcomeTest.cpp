@@ -212,6 +212,19 @@ TEST_F(ActionOutcome, LooksForNoTextInFrontWhenItWentBehind) {
   EXPECT_THAT(fake.say("type", R"({"text":"1+7\n","app":"org.mail"})"), HasSubstr("Return went in as a line break"));
 }
 
+TEST_F(ActionOutcome, TellsOfAMenuBehindThatBroughtUpNoDialog) {
+  fake.session.sink.onPerform = [](const PlimCore::Action& action) {
+    PlimCore::CallSteps::note({"behind", "ok", {}, {}});
+    if (action.as<PlimCore::Action::Menu>()) PlimCore::CallSteps::note({"no_dialog", "menu", {}, {}});
+  };
+  const std::string menu = R"({"path":["File","Open..."],"app":"org.mail"})";
+  EXPECT_THAT(fake.say("menu", menu), HasSubstr("no window has come up"));
+  // What was meant for the dialog goes nowhere else.
+  const std::string steps = R"({"steps":[{"tool":"menu","arguments":)" + menu +
+                            R"(},{"tool":"type","arguments":{"text":"a.txt\n","app":"org.mail"}}]})";
+  EXPECT_THAT(fake.say("batch", steps), StartsWith("differs: step 1 (menu): no window has come up"));
+}
+
 TEST_F(ActionOutcome, SaysWhenAValueWasTyped) {
   EXPECT_THAT(fake.say("set_value", R"({"element":"focused","value":"a"})"), HasSubstr(R"("via":"ax")"));
   fake.session.sink.onPerform = [](const PlimCore::Action&) { PlimCore::CallSteps::note({"keys", "sent", {}, {}}); };

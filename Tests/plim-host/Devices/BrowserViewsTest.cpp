@@ -2,10 +2,13 @@
 
 #include <gmock/gmock.h>
 
+#include "Fakes/Eventually.h"
 #include "Fakes/FakeHost.h"
+#include "Fakes/SilentLink.h"
 #include "PlimBrowserEngine/WatchedBrowser.h"
 #include "PlimProtocol/Messages/MessageKind.h"
 #include "plim-host/Devices/DeviceMessages.h"
+#include "plim-host/Devices/DeviceNews.h"
 #include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Loop/BrowserShown.h"
 #include "plim-host/Loop/Client.h"
@@ -77,6 +80,27 @@ TEST_F(BrowserViewsTest, KeepsPicturesWhileATabIsThePersonsTurn) {
   browserTurned({}).handle(host);
   EXPECT_THAT(asked, ElementsAre("on", "hand m1", "off"));
   EXPECT_EQ(heard().back(), "2 53 {}");
+}
+
+/// As from a tunnel: another device has ended the turn that the phone answers, and the tab was handed over anew.
+TEST_F(BrowserViewsTest, AnAnswerToTheTurnBeforeIsNoneToTheNextInItsTab) {
+  const auto done = [&](uint64_t link) { said(link, MessageKind::browserHand, R"({"tab":"m1","kind":"done"})"); };
+  host.clients.at(2).link = std::make_shared<SilentLink>();
+  browserTurned({.tab = "m1"}).handle(host);
+  done(1);
+  EXPECT_EQ(asked.back(), "hand m1");
+  browserTurned({}).handle(host);
+  browserTurned({.tab = "m1"}).handle(host);
+  asked.clear();
+  done(1);
+  EXPECT_THAT(asked, IsEmpty());
+  EXPECT_TRUE(eventually([&] {
+    tick({}).handle(host);
+    done(1);
+    return !asked.empty();
+  })) << "the phone that was there knows of the new turn soon";
+  done(2);
+  EXPECT_THAT(asked, ElementsAre("hand m1")) << "the other one cannot have heard of it";
 }
 
 TEST_F(BrowserViewsTest, TellsTheBrowserWhenNobodySeesTheTurn) {

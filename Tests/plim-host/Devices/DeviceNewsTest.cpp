@@ -4,6 +4,7 @@
 
 #include "Base/Text/Coding.h"
 #include "Fakes/FakeHost.h"
+#include "Fakes/SilentLink.h"
 #include "PlimCore/Person/PromptDesk.h"
 #include "plim-host/Devices/Cards.h"
 #include "plim-host/Loop/Client.h"
@@ -41,6 +42,27 @@ TEST_F(DeviceNewsTest, TellsWindowsOnlyWhenTheyChange) {
                           R"({"app":"Notes","height":0,"id":3,"width":0}]})"));
   EXPECT_THAT(hears(windowsRead({note, mail}, {display})), IsEmpty()) << "another one in front moves none in the list";
   EXPECT_EQ(hears(windowsRead({note}, {display})).size(), 1u);
+}
+
+/// A phone on a train dials anew each time that its line breaks.
+TEST_F(DeviceNewsTest, ADeviceIsThereOnceAfterItsLineBroke) {
+  const auto old = std::make_shared<SilentLink>(), other = std::make_shared<SilentLink>();
+  host.clients.at(1).link = old;
+  host.clients.at(2).link = other;
+  host.clients.at(1).key = "phone";
+  host.clients.at(2).key = "tablet";
+  const auto there = [&] {
+    tick({}).handle(host);
+    return host.clients.size();
+  };
+  other->silent = 0;
+  EXPECT_EQ(there(), 2u) << "nobody took the place of the phone";
+  host.clients.at(2).key = "phone";
+  old->silent = 1;
+  EXPECT_EQ(there(), 2u) << "it may come back";
+  old->silent = 30;
+  EXPECT_EQ(there(), 1u);
+  EXPECT_TRUE(host.clients.contains(2));
 }
 
 TEST_F(DeviceNewsTest, TellsPromptsInTheDevicesLanguage) {

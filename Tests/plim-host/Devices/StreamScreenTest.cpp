@@ -176,6 +176,33 @@ TEST_F(StreamScreenTest, WhatIsDoneInAWindowGoesThere) {
   EXPECT_TRUE(eventually([&] { return value(mail) == "secreta"; })) << value(mail) << host.log();
 }
 
+/// A phone types in a tunnel while another one chooses another window.
+TEST_F(StreamScreenTest, WhatWasMeantForThePictureBeforeIsLeft) {
+  TestApp app = TestApp::own("QtFields");
+  TestApp other("xterm", {"-e", "stty -icanon -echo; exec cat > ~/typed"});
+  const auto typed = [] { return Base::readFile(Base::homeFolder() / "typed").value_or(""); };
+  const uint32_t first = app.window().number, second = other.window().number;
+  Phone tablet;
+  host.meet(phone);
+  host.meet(tablet, "Tablet");
+  phone.sendJSON(MessageKind::selectSource, StreamSource{.window = first});
+  list([&](const WindowList& list) { return list.active->window == first; });
+
+  phone.hold(true);
+  phone.send(MessageKind::action, R"({"type":{"text":"secret"}})");
+  tablet.sendJSON(MessageKind::selectSource, StreamSource{.window = second});
+  host.logged("streaming window " + std::to_string(second));
+  Base::pause(Base::monotonicClock(), 2);  // longer than a device that is there needs to hear of it
+  tablet.send(MessageKind::action, R"({"type":{"text":"a"}})");
+  phone.hold(false);
+  host.logged("input left out: Phone did not know");
+  EXPECT_TRUE(eventually([&] {
+    phone.send(MessageKind::action, R"({"type":{"text":"b"}})");
+    return typed().ends_with("b");
+  })) << host.log();
+  EXPECT_THAT(typed(), testing::MatchesRegex("ab+"));
+}
+
 TEST_F(StreamScreenTest, MenusAndValuesAreForTheShownWindow) {
   TestApp app = TestApp::own("QtFields");
   host.meet(phone);

@@ -195,6 +195,16 @@ TEST_F(PanelTest, StaysMinimisedWhileAgentsWork) {
   EXPECT_TRUE(eventually([&] { return says("An agent is looking") || says("No agent at work"); }));
 }
 
+// It may come to the front while the person writes.
+TEST_F(PanelTest, TakesNoSpaceThatWasMeantForAText) {
+  ASSERT_TRUE(eventually([&] { return says("No agent at work"); }));
+  windows->raise(shown("plim")->number);
+  ASSERT_TRUE(eventually([&] { return activeTitle() == "plim"; }));
+  keys({"space"});
+  Base::pause(Base::monotonicClock(), 0.5);
+  EXPECT_THAT(host.log(), testing::Not(HasSubstr("agents stopped")));
+}
+
 TEST_F(PanelTest, StopsAgentsAndComesBackWithASecondStart) {
   press("plim", "Stop");
   host.logged("agents stopped by plim's panel");
@@ -290,6 +300,38 @@ TEST_F(PanelTest, PinsACommentToWhatThePersonPointsAt) {
   }));
 }
 
+// It comes by itself at the host's start and with a question, but the person opens it to work in it.
+TEST_F(PanelTest, TakesTheKeyboardOnlyFromWhoOpensIt) {
+  ASSERT_TRUE(eventually([&] { return shown("plim").has_value(); }));
+  host.ended(SIGTERM);
+  TestApp editor("mousepad");
+  bringToFront(editor);
+  HostProgram next(true, {"--mcp-port", port});
+  const auto panel = [&] {
+    const std::vector<Desktop::Window> all = windows->windows(true);
+    const auto found = std::ranges::find_if(all, [&](const Desktop::Window& each) { return each.pid == next.pid(); });
+    return found == all.end() ? 0 : found->number;
+  };
+  const auto isWriting = [&] { return windows->active().value_or(Desktop::Window()).pid == editor.pid(); };
+  ASSERT_TRUE(eventually([&] { return panel() != 0; })) << next.log();
+  Base::pause(Base::monotonicClock(), 1);
+  EXPECT_TRUE(isWriting());
+
+  windows->close(panel());
+  ASSERT_TRUE(eventually([&] { return panel() == 0; }));
+  plim_host::ShellFile::change([](PlimCore::ShellSettings& all) { all.local = PlimCore::ShellMode::ask; });
+  const auto asked = std::async(std::launch::async, [&] { return call("shell", {{"command", "echo ran"}}); });
+  ASSERT_TRUE(eventually([&] { return panel() != 0; })) << next.log();
+  Base::pause(Base::monotonicClock(), 1);
+  EXPECT_TRUE(isWriting());
+
+  windows->close(panel());
+  ASSERT_TRUE(eventually([&] { return panel() == 0; }));
+  EXPECT_TRUE(next.startAgain().exit.good());
+  EXPECT_TRUE(eventually([&] { return activeTitle() == "plim"; }));
+  next.ended(SIGTERM);
+}
+
 // While a question waits it stays above the person's windows.
 TEST_F(PanelTest, DoesNotCoverWhatIsOpenedFromIt) {
   std::future<std::string> asked = command("echo ran");
@@ -336,11 +378,14 @@ TEST_F(PanelTest, ComesBackOnTheMonitorThatIsLeft) {
 
 TEST_F(PanelTest, TakesAnswersFromTheKeyboardOneAfterTheOther) {
   ASSERT_TRUE(eventually([&] { return says("No agent at work"); }));
+  EXPECT_TRUE(host.startAgain().exit.good());
+  ASSERT_TRUE(eventually([&] { return activeTitle() == "plim"; }));
   std::vector<std::future<std::string>> asked;
   for (const std::string each : {"echo first", "echo second", "echo third"}) {
     asked.push_back(command(each));
     ASSERT_TRUE(eventually([&] { return answerTo(each, "Decline").has_value(); })) << host.log();
   }
+  keys({"Tab"});  // to "Stop"
   for (std::future<std::string>& each : asked) {
     keys({"Tab"});  // from "Stop", or from the question that came next
     ASSERT_TRUE(eventually([&] {

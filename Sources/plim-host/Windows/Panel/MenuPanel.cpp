@@ -244,7 +244,8 @@ void MenuPanel::place(const QPoint& at) {
   QTimer::singleShot(untilManaged, this, [this] {
     if (isVisible()) shownAt_ = pos();
   });
-  winId();  // makes the window
+  setFocus();  // the first key leads to the first control; a space that was meant for a text presses none
+  winId();     // makes the window
   setGeometry({at, size()});
 }
 
@@ -259,7 +260,6 @@ void MenuPanel::openAt(const QRect& item) {
   const int x = item.center().x() - width() / 2, y = below ? item.bottom() + edge : item.top() - edge - height();
   place({std::clamp(x, room.left(), std::max(room.left(), room.right() - width() + 1)),
          std::clamp(y, room.top(), std::max(room.top(), room.bottom() - height() + 1))});
-  setFocus();  // the first key leads to the first control
   bringToFront(*this);
 }
 
@@ -275,9 +275,15 @@ void MenuPanel::becomeWindow(Qt::WindowFlags more) {
             : QPoint(room.right() - width() - 3 * edge, room.top() + 5 * edge));
 }
 
+/// Whether the window, which is made by now, takes the keyboard as it comes.
+void MenuPanel::activateWhenShown(bool does) {
+  setAttribute(Qt::WA_ShowWithoutActivating, !does);
+  windowHandle()->setProperty("_q_showWithoutActivating", !does);  // one made before does not look at the attribute
+}
+
 void MenuPanel::openAsWindow(bool quietly) {
   becomeWindow({});
-  setAttribute(Qt::WA_ShowWithoutActivating, quietly);
+  activateWhenShown(!quietly);
   if (quietly) return QWidget::show();
   bringToFront(*this);
 }
@@ -290,10 +296,8 @@ void MenuPanel::comeUp() {
   // Window managers give a new window the keyboard, or put it behind the one that has it, unless it takes no keys and
   // belongs above the others from the start.
   hide();
-  setAttribute(Qt::WA_ShowWithoutActivating);
   becomeWindow(Qt::WindowStaysOnTopHint);
-  winId();                                                        // makes the window
-  windowHandle()->setProperty("_q_showWithoutActivating", true);  // one made before does not look at the attribute
+  activateWhenShown(false);
   windowHandle()->setFlag(Qt::WindowDoesNotAcceptFocus);
   showNormal();
   above_ = true;

@@ -47,6 +47,7 @@ class MenuPanel : public QWidget {
   bool isMenu() const { return windowType() == Qt::Tool; }
   void place(const QPoint& at);
   void becomeWindow(Qt::WindowFlags more);
+  void activateWhenShown(bool does);
   void renew();
   void renew(const Part& part);
   void renewQuestions();
