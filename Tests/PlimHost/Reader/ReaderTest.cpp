@@ -273,6 +273,33 @@ TEST_F(ReaderTest, FilesThatWereSortedAnewAreNamedByWhatLiesThere) {
   }
 }
 
+TEST_F(ReaderTest, ReadingFilesScrollsNowhere) {
+  const Base::Path around = std::filesystem::temp_directory_path() / "around-files", folder = around / "many-files";
+  std::filesystem::create_directories(folder);
+  for (int i = 100; i < 300; i++) std::ofstream(folder / ("file" + std::to_string(i)));
+  TestApp files("thunar", {folder.string()});
+  bringToFront(files);
+  keys({"ctrl+2"});
+  id(files, "AXCell", "file100");
+  // Thunar goes back to where a folder was left whenever it looks at its files again.
+  for (const auto& [key, title] : {std::pair("alt+Up", "around-files - Thunar"), {"alt+Left", "many-files - Thunar"}}) {
+    keys({key});
+    ASSERT_TRUE(eventually([&] { return activeTitle() == title; }));
+  }
+  id(files, "AXCell", "file100");
+  const std::string last = id(files, "AXCell", "file299");
+  const auto shows = [&] {
+    const auto frame = reader.properties(last).value().frame;
+    return frame && files.window().frame.contains(frame->center());
+  };
+  keys({"End"});
+  ASSERT_TRUE(eventually(shows));
+  for (int i = 0; i < 3; i++) {
+    read(files);
+    EXPECT_TRUE(shows()) << i;
+  }
+}
+
 TEST_F(ReaderTest, SetsValuesAndSaysWhenItCannot) {
   TestApp editor("mousepad"), fields = TestApp::own("QtFields");
   std::string text = id(editor, "AXTextArea");
