@@ -162,6 +162,22 @@ TEST(QUICLink, GoesOnWhereAllThatWasLostWereAPicturesPieces) {
   EXPECT_TRUE(both.phone.next(MessageKind::clipboard, 10));
 }
 
+/// Where parts of what was lost arrive after all, the library loses memory of its own.
+TEST(QUICLink, LosesNothingOnABadWay) {
+  Host host;
+  Phone phone;
+  phone.weather({.lost = 10, .delay = 0.002});
+  phone.connect("127.0.0.1", host.port(), host.key());
+  ASSERT_TRUE(host.next<LinkEvent::Opened>());
+  host.link()->trust();
+  for (int number = 0; number < 4000; number++) {
+    host.link()->sendControl(MessageKind::clipboard, std::to_string(number) + std::string(number % 200, ' '));
+  }
+  for (int number = 0; number < 4000; number++) {
+    ASSERT_EQ(std::stoi(phone.next(MessageKind::clipboard).value()), number);
+  }
+}
+
 TEST(QUICLink, TellsAPhoneThatTheHostHasStartedAnew) {
   auto before = std::make_unique<Host>();
   const uint16_t port = before->port();

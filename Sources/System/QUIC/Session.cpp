@@ -227,8 +227,8 @@ void Session::answer(const Address& peer, const First& came) {
   const sockaddr_in remote = socketAddress(peer.host, peer.port).value();
   const ngtcp2_path path = pathTo(remote);
   ngtcp2_conn* made = nullptr;
-  if (int error =
-          ngtcp2_conn_server_new(&made, &first.scid, &own, &path, first.version, &calls, &set, &given, nullptr, this)) {
+  if (int error = ngtcp2_conn_server_new(&made, &first.scid, &own, &path, first.version, &calls, &set, &given,
+                                         memory_.calls(), this)) {
     throw std::runtime_error(reasonOf(error));
   }
   enter(peer, came.original ? came.host : peer.host, {own, first.dcid});
@@ -244,7 +244,7 @@ void Session::dial(const Address& peer, Handshake::Accept accept) {
   const ngtcp2_path path = pathTo(remote);
   ngtcp2_conn* made = nullptr;
   if (int error = ngtcp2_conn_client_new(&made, &theirs, &own, &path, NGTCP2_PROTO_VER_V1, &calls, &set, &given,
-                                         nullptr, this)) {
+                                         memory_.calls(), this)) {
     throw std::runtime_error(reasonOf(error));
   }
   enter(peer, peer.host, {own});

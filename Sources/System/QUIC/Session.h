@@ -7,6 +7,7 @@
 #include "System/Loop.h"
 #include "System/QUIC/Datagrams.h"
 #include "System/QUIC/Handshake.h"
+#include "System/QUIC/Memory.h"
 #include "System/QUIC/Outgoing.h"
 #include "System/QUIC/Porter.h"
 #include "System/QUIC/QUIC.h"
@@ -105,6 +106,7 @@ class Session final : public Connection, public std::enable_shared_from_this<Ses
   std::optional<UDPSocket::Line> line_;  ///< on which the peer was last heard
   std::atomic<double> heardAt_ = 0;
   uint64_t askedAt_ = 0;  ///< whether the peer hears again, before its time
+  Memory memory_;         ///< of the connection
   std::unique_ptr<ngtcp2_conn, Release> connection_;
   std::unique_ptr<Handshake> handshake_;
   std::shared_ptr<Owner> owner_;
