@@ -180,7 +180,7 @@ TEST_F(KeychainStoreTest, KnowsAMarkedFileAgain) {
   EXPECT_EQ(refusal([&] { register_(folder / "link"); }), "invalidIdentity");
   EXPECT_EQ(refusal([&] { open({path, "mark"}); }), "invalidIdentity");
   std::filesystem::rename(path, folder / "away");
-  keychain->make();
+  System::Keychain(path).make();  // as another program does
   EXPECT_EQ(refusal([&] { open(identity); }), "keychain");
   register_(path);
   EXPECT_EQ(refusal([&] { open(identity); }), "changed");

@@ -75,7 +75,8 @@ TEST_F(CommandTreeTest, EndsWhatPretendsToBeOpenedForThePerson) {
            "PATH=" + folder.string() + ":$PATH xdg-open sleep MARK", "gio launch " + (folder / "app.desktop").string(),
            "GIO_LAUNCHED_DESKTOP_FILE_PID=1 setsid sleep MARK",
            openers + "/gio launch " + (folder / "app.desktop").string(),
-           "BROWSER=" + (folder / "loop").string() + " /usr/bin/xdg-open http://127.0.0.1/"}) {
+           "DISPLAY= WAYLAND_DISPLAY= BROWSER=" + (folder / "loop").string() +
+               " /usr/bin/xdg-open http://127.0.0.1/"}) {
     CommandTree tree = start(open + "& wait");
     ASSERT_TRUE(eventually([&] { return running("sleep") == 1; })) << open;
     tree.endAll();

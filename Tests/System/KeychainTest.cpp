@@ -119,6 +119,21 @@ TEST_F(KeychainTest, IsLockedWithoutItsKey) {
   EXPECT_EQ(value("a"), "hunter2");
 }
 
+/// As while a backup is put back, or a program that syncs moves it.
+TEST_F(KeychainTest, IsNotEmptyWhileItsFileIsAway) {
+  const Keychain keychain(file);
+  EXPECT_TRUE(keychain.items()->empty());
+  put(keychain, "one", "1");
+  const Base::Path away = folder / "away";
+  std::filesystem::rename(file, away);
+  EXPECT_EQ(status([&] { keychain.items(); }), keychainDamaged);
+  EXPECT_EQ(status([&] { put(keychain, "two", "2"); }), keychainDamaged);
+  EXPECT_FALSE(std::filesystem::exists(file));
+  std::filesystem::rename(away, file);
+  put(keychain, "two", "2");
+  EXPECT_EQ(value("one") + value("two"), "12");
+}
+
 TEST_F(KeychainTest, AFullDiskLeavesTheOldValues) {
   put(keychain, "a", "hunter2");
   const auto before = std::signal(SIGXFSZ, SIG_IGN);

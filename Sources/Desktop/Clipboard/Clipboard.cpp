@@ -11,7 +11,9 @@ class XClipboard : public Clipboard {
  public:
   explicit XClipboard(Apps* apps) : apps_(apps) {}
 
-  std::optional<std::string> text() override { return readClipboard(); }
+  std::optional<std::string> text(Selection of) override {
+    return readClipboard(of == Selection::copied ? "CLIPBOARD" : "PRIMARY");
+  }
 
   void setText(std::string text, With with) override {
     Base::Monitor::Hold hold(monitor_);

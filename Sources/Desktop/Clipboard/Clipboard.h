@@ -34,7 +34,8 @@ class Clipboard {
 
   /// Asks the program that holds it, for a short time at most; missing when there is no text, or a
   /// secret one.
-  virtual std::optional<std::string> text() = 0;
+  virtual std::optional<std::string> text(Selection of) = 0;
+  std::optional<std::string> text() { return text(Selection::copied); }
   /// The text is there for as long as this object lives and nobody copies anything else.
   virtual void setText(std::string text, With with) = 0;
   void setText(std::string text) { setText(std::move(text), With()); }

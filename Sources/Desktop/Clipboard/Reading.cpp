@@ -14,7 +14,8 @@ constexpr size_t mostBytes = 100'000'000;
 /// One question to the holder, with a window of its own for the answer.
 class Question {
  public:
-  explicit Question(X11::Connection& x) : x_(x), window_(xcb_generate_id(x)), place_(x.atom("PLIM_CLIPBOARD")) {
+  Question(X11::Connection& x, std::string_view selection)
+      : x_(x), selection_(x.atom(selection)), window_(xcb_generate_id(x)), place_(x.atom("PLIM_CLIPBOARD")) {
     uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE;
     xcb_create_window(x, 0, window_, x.root(), -1, -1, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT,
                       XCB_CW_EVENT_MASK, &events);
@@ -22,7 +23,7 @@ class Question {
 
   /// Missing when the holder has nothing of the kind.
   std::optional<std::string> ask(std::string_view kind) {
-    xcb_convert_selection(x_, window_, x_.atom("CLIPBOARD"), x_.atom(kind), place_, XCB_CURRENT_TIME);
+    xcb_convert_selection(x_, window_, selection_, x_.atom(kind), place_, XCB_CURRENT_TIME);
     X11::Owned<xcb_generic_event_t> event =
         next([](const xcb_generic_event_t& each) { return (each.response_type & 0x7f) == XCB_SELECTION_NOTIFY; });
     if (!event || reinterpret_cast<xcb_selection_notify_event_t*>(event.get())->property == XCB_NONE)
@@ -87,16 +88,17 @@ class Question {
   }
 
   X11::Connection& x_;
+  const xcb_atom_t selection_;
   const xcb_window_t window_;
   const xcb_atom_t place_;
 };
 
 }  // namespace
 
-std::optional<std::string> readClipboard() {
+std::optional<std::string> readClipboard(std::string_view selection) {
   std::shared_ptr<X11::Connection> x = X11::Connection::open();
   if (!x) return std::nullopt;
-  Question question(*x);
+  Question question(*x, selection);
   // Looked at on both sides, since another text can come in between.
   const auto isSecret = [&] { return question.offers(secretMark) || question.ask(secretMark) == "secret"; };
   if (isSecret()) return std::nullopt;

@@ -91,11 +91,17 @@ std::optional<std::string> PageClipboard::during(const std::function<void()>& st
   last_ = now;
   // Nobody can tell whose it is when two pressed at once.
   if (!copied || !alone || steps_ != mine) return std::nullopt;
-  if (isForAgent) own_[agent] = now;
+  if (isForAgent) own_[agent] = {now};
   return now;
 }
 
-void PageClipboard::paste(const std::function<void()>& step) {
+void PageClipboard::keepAt(std::string site) {
+  Base::Monitor::Hold hold(monitor_);
+  const auto own = own_.find(agentNow());
+  if (own != own_.end()) own->second.site = std::move(site);
+}
+
+void PageClipboard::paste(const std::string& site, const std::function<void()>& step) {
   Base::Monitor::Hold hold(monitor_);
   auto own = own_.find(agentNow());
   if (own == own_.end()) {
@@ -103,14 +109,20 @@ void PageClipboard::paste(const std::function<void()>& step) {
         "you have copied nothing in the plim browser, and a kept value is not pasted; type or set_value puts a text "
         "in");
   }
-  write(own->second);
+  if (own->second.site.value_or(site) != site) {
+    throw PlimCore::BrowserRefused(
+        "what you copied holds a value that is hidden from you, and is pasted in no page of another site: type it "
+        "there "
+        "with its {{secret:ID}}, which the person is asked about");
+  }
+  write(own->second.text);
   step();
 }
 
 void PageClipboard::give(std::optional<std::string> text) {
   Base::Monitor::Hold hold(monitor_);
   if (text) {
-    own_[agentNow()] = *std::move(text);
+    own_[agentNow()] = {*std::move(text)};
   } else {
     own_.erase(agentNow());
   }

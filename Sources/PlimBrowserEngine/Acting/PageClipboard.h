@@ -19,8 +19,11 @@ class PageClipboard {
   /// Runs a step that may copy. Gives the text that it copied, which is the agent's from then on unless it is not to
   /// be.
   std::optional<std::string> during(const std::function<void()>& step, bool isForAgent = true);
-  /// Runs a step that pastes the agent's own text. Throws BrowserRefused when it has none.
-  void paste(const std::function<void()>& step);
+  /// The agent's text holds a value that is hidden from it, and goes into pages of that site alone.
+  void keepAt(std::string site);
+  /// Runs a step that pastes the agent's own text into a page of the site. Throws BrowserRefused when it has none, or
+  /// one that does not go there.
+  void paste(const std::string& site, const std::function<void()>& step);
   /// Gives the agent a text, or takes away the one it has.
   void give(std::optional<std::string> text);
 
@@ -35,8 +38,12 @@ class PageClipboard {
   Base::Monitor monitor_;
   std::string session_ GUARDED_BY(monitor_);
   std::string last_ GUARDED_BY(monitor_);  // what the browser's clipboard held when it was looked at
-  std::optional<std::string> lastAgent_ GUARDED_BY(monitor_);    // who had looked
-  std::map<std::string, std::string> own_ GUARDED_BY(monitor_);  // by agent
+  std::optional<std::string> lastAgent_ GUARDED_BY(monitor_);  // who had looked
+  struct Own {
+    std::string text;
+    std::optional<std::string> site = {};  ///< the only one that it goes into
+  };
+  std::map<std::string, Own> own_ GUARDED_BY(monitor_);  // by agent
   int64_t steps_ GUARDED_BY(monitor_) = 0, running_ GUARDED_BY(monitor_) = 0;
 };
 

@@ -294,6 +294,8 @@ void PrivateBrowser::copying(const std::string& tab, const std::function<void()>
   const bool isHidden = !tabs_.at(tab).given.empty() || selectsPartOfValue(tab);
   const auto copied = clipboard_.during(step, !isHidden);
   if (!copied) return;
+  if (!isHidden && services_.filter.veil(*copied) != *copied)
+    clipboard_.keepAt(placeOf(tabs_.at(tab)).site.value_or(""));
   tabs_.note(tab, isHidden ? "something was copied that you do not get: what is hidden from you stands here"
                            : "copied, for you to paste here: " + *copied);
 }
@@ -348,7 +350,7 @@ void PrivateBrowser::key(const PlimCore::KeyCombo& combo, const Place& tab) {
   const int64_t with = modifiersOf(combo);
   const auto press = [&] { act(its, [&] { hands_.key(its, combo); }); };
   if ((with == control && key == "v") || (with == shift && key == "insert")) {
-    clipboard_.paste([&] { hands_.key(its, combo); });
+    clipboard_.paste(placeOf(tabs_.at(its)).site.value_or(""), [&] { hands_.key(its, combo); });
     act(its, [] {});
   } else if ((with == control && (key == "c" || key == "x")) || (with == control && key == "insert")) {
     if (holdsHidden(its))

@@ -148,9 +148,11 @@ class SwitchStore::Bringing {
     const VaultValue here = VaultValue::of(mine.value), there = VaultValue::of(theirs.value);
     const bool isLogin = mine.item.kind.login() && theirs.item.kind.login() && !here.hasOtherCodes(there);
     if (!isLogin && !(mine.item.kind.isValue() && theirs.item.kind.isValue())) return keepBeside(mine, all);
-    // Without a time the vault in use counts; an earlier state of it does not.
-    const bool isTheirs = isEarlier_ ? there.changed.value_or(0) >= here.changed.value_or(0)
-                                     : there.changed && *there.changed > here.changed.value_or(0);
+    // What is still as the vault left it there was changed there alone, whatever the clocks say. Without a time the
+    // vault in use counts; an earlier state of it does not.
+    const bool isTheirs = isEarlier_
+                              ? there.changed.value_or(0) >= here.changed.value_or(0)
+                              : isIn(left_, mine) || (there.changed && *there.changed > here.changed.value_or(0));
     std::optional<StoredItem> found =
         isTheirs ? vault_.services_.merged(theirs, mine) : vault_.services_.merged(mine, theirs);
     if (!found) return keepBeside(mine, all);

@@ -34,6 +34,7 @@
 #include "PlimHost/Reader/CopiedText.h"
 #include "PlimHost/Reader/ElementActs.h"
 #include "PlimHost/Reader/FocusedField.h"
+#include "PlimHost/Reader/GuardedFiles.h"
 #include "PlimHost/Reader/Menus.h"
 #include "PlimHost/Reader/PageScripts.h"
 #include "PlimHost/Reader/Prompts.h"
@@ -872,7 +873,9 @@ std::shared_ptr<const void> HostSink::watchTexts(const Action& action, const std
     if (program) texts_.checkWhole(program->program(), [&] { return PlimCore::mayCarry(action); });
     return nullptr;
   }
-  refuseScripts(services_.reader, action, fields.back());
+  refuseScripts(services_.reader, action, fields);
+  refuseFiles(services_.reader, action, fields);
+  copies_.check(action, fields);
   if (copiesSelected(action)) CopiedText::copies(services_.reader, fields.front());
   try {
     std::string written = PlimCore::writtenText(action);

@@ -9,6 +9,7 @@
 #include "PlimCore/Session/Interfaces.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Input/KeyboardOwner.h"
+#include "PlimHost/Reader/AgentCopies.h"
 #include "PlimHost/Reader/WorkedTexts.h"
 
 namespace Desktop {
@@ -49,7 +50,8 @@ class HostSink : public PlimCore::InputSink {
     PlimCore::SecretStore* vault = nullptr;              ///< missing where there is none
   };
 
-  explicit HostSink(Services services) : services_(services), texts_(services.reader) {}
+  explicit HostSink(Services services)
+      : services_(services), texts_(services.reader), copies_(services.reader, services.clipboard) {}
 
   void perform(const PlimCore::Action& action) override;
   /// Makes sure that the application is in front before each piece of what it gets, or works it behind the others.
@@ -121,6 +123,7 @@ class HostSink : public PlimCore::InputSink {
 
   const Services services_;
   WorkedTexts texts_;
+  AgentCopies copies_;
   const Base::Date began_ = Base::Date::now();
   std::atomic<double> pressed_ = 0;  ///< on the monotonic clock
   /// Shared with the text on the clipboard, which programs may take later.

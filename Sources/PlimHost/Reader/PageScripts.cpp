@@ -12,6 +12,8 @@
 #include "PlimHost/Input/KeyCodes.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/FocusedField.h"
+#include "PlimHost/Reader/LeftTexts.h"
+#include "PlimHost/Reader/Surroundings.h"
 
 namespace plim_host {
 namespace {
@@ -24,10 +26,18 @@ bool isTools(std::string_view page) {
   return std::ranges::any_of(all, [&](std::string_view each) { return page.starts_with(each); });
 }
 
-/// What the browser keeps for the person lies there in the clear, a press away, and can be written to a file.
+/// What the browser keeps for the person lies there in the clear, a press away, and can be written to a file. An
+/// extension runs its scripts in all pages, and what pages may do is chosen there too.
 bool isKeeping(std::string_view page) {
-  constexpr std::string_view all[] = {"chrome://password-manager", "chrome://settings/passwords",
-                                      "chrome://settings/payments", "about:logins"};
+  constexpr std::string_view all[] = {"chrome://password-manager",
+                                      "chrome://settings/passwords",
+                                      "chrome://settings/payments",
+                                      "about:logins",
+                                      "chrome://extensions",
+                                      "edge://extensions",
+                                      "about:addons",
+                                      "about:config",
+                                      "chrome://settings/content"};
   return std::ranges::any_of(all, [&](std::string_view each) { return page.starts_with(each); });
 }
 
@@ -47,6 +57,53 @@ bool opensTools(const PlimCore::KeyCombo& combo) {
          ((with & control) && (with & Desktop::Modifier::shift) && std::ranges::count(letters, Base::lower(name)) > 0);
 }
 
+bool isOfWeb(const std::optional<std::string>& page) {
+  return page && (page->starts_with("http:") || page->starts_with("https:"));
+}
+
+/// An address that is a script, also behind the name of its bookmark, as the address bar writes it.
+bool holdsScript(std::string_view text) {
+  return isScript(text) || Base::lower(std::string(text)).find(" javascript:") != std::string::npos;
+}
+
+/// Whether the step presses what it is aimed at.
+bool presses(const Action& action) {
+  const Action::Key* key = action.as<Action::Key>();
+  const std::string name = key ? PlimCore::keyName(key->combo.key) : "";
+  return action.as<Action::Click>() || name == "return" || name == "enter" || name == "space";
+}
+
+/// Whether the step chooses a bookmark that is a script. Of those in the side panel nobody tells where they lead.
+bool choosesScript(AXReader& reader, const Action& action, const Desktop::Element& on,
+                   const std::optional<std::string>& page) {
+  if (!presses(action)) return false;
+  const Desktop::Properties its = reader.accessibility().read(on);
+  if (its.role == "AXTextField") return false;
+  return isScript(its.description) || (its.role == "AXRow" && holdsScript(its.title)) ||
+         (page && page->starts_with("chrome://bookmarks-side-panel"));
+}
+
+/// Whether the step may let a page read the clipboard: it would take apart what others copied, without any paste.
+bool givesClipboard(AXReader& reader, const Desktop::Element& on) {
+  constexpr std::string_view names[] = {
+      "clipboard", "클립보드", "zwischenablage", "presse-papiers", "appunti", "portapapeles", "área de transferência",
+      "schowk",    "klembord", "urklipp",        "utklipp",        "udklip",  "буфер",        "クリップボード",
+      "剪贴板",    "剪貼簿"};
+  const std::vector<std::string> words = wordsOfBox(reader, on);
+  return std::ranges::any_of(words, [&](const std::string& text) {
+    const std::string folded = Base::folded(text);
+    return std::ranges::any_of(names, [&](std::string_view each) { return folded.find(each) != folded.npos; });
+  });
+}
+
+/// Whether the step drops something of a page on the browser itself: a link becomes a bookmark there.
+bool dropsLink(AXReader& reader, const Action& action, const std::vector<Desktop::Element>& fields) {
+  if (!action.as<Action::Drag>() || fields.size() < 2) return false;
+  return isOfWeb(pageOf(reader, fields[fields.size() - 2])) && !pageOf(reader, fields.back());
+}
+
+}  // namespace
+
 bool isBrowser(AXReader& reader, const Desktop::Element& element) {
   constexpr std::string_view names[] = {"chrom", "firefox", "brave", "edge", "opera", "vivaldi", "epiphany"};
   const std::string app = "." + Base::lower(reader.owner(element).id);
@@ -56,15 +113,14 @@ bool isBrowser(AXReader& reader, const Desktop::Element& element) {
   });
 }
 
-}  // namespace
-
 bool isScript(std::string_view address) {
   std::string plain;  // as browsers read it
   std::ranges::copy_if(address, std::back_inserter(plain), [](char each) { return each < 0 || each > ' '; });
   return Base::lower(plain.substr(0, 11)) == "javascript:";
 }
 
-void refuseScripts(AXReader& reader, const Action& action, const Desktop::Element& on) {
+void refuseScripts(AXReader& reader, const Action& action, const std::vector<Desktop::Element>& fields) {
+  const Desktop::Element& on = fields.back();
   if (!isBrowser(reader, on)) return;
   const Action::Key* key = action.as<Action::Key>();
   const std::optional<std::string> page = pageOf(reader, on);
@@ -75,19 +131,31 @@ void refuseScripts(AXReader& reader, const Action& action, const Desktop::Elemen
   }
   if (page && isKeeping(*page) && !(key && isBrowsers(key->combo))) {
     throw PlimCore::AgentError(
-        "what the person's own browser keeps for them, such as passwords, is not for agents. Nothing was done; sign_in "
-        "and hand_over put in what you need");
+        "what the person's own browser keeps for them, as passwords and extensions, is not for agents. Nothing was "
+        "done; sign_in and hand_over put in what you need");
   }
-  if (page && (page->starts_with("http:") || page->starts_with("https:"))) return;
-  const std::string held = reader.accessibility().read(on).value.value_or("");
-  const Action::Type* type = action.as<Action::Type>();
-  const Action::SetValue* set = action.as<Action::SetValue>();
-  const std::string name = key ? PlimCore::keyName(key->combo.key) : "";
-  const bool goes = name == "return" || name == "enter";
-  const bool isTyped = type && (isScript(type->text) || isScript(held + type->text));
-  if (isTyped || (goes && isScript(held)) || (set && isScript(set->value))) {
+  if (std::ranges::any_of(textsLeft(reader, action, fields), holdsScript)) {
     throw PlimCore::AgentError(
-        "that address is a script, which agents do not run in the person's own browser. Nothing was done");
+        "the field with the keyboard holds an address that is a script, which agents neither run nor keep in the "
+        "person's own browser: empty it first, or press escape. Nothing was done");
+  }
+  if (dropsLink(reader, action, fields)) {
+    throw PlimCore::AgentError(
+        "what a page shows is not dropped on the person's browser itself, where a link becomes a bookmark: type its "
+        "address. Nothing was done");
+  }
+  if (isOfWeb(page)) return;
+  if (presses(action) && givesClipboard(reader, on)) {
+    throw PlimCore::AgentError(
+        "agents let no page of the person's own browser read the clipboard: leave with escape. Nothing was done");
+  }
+  const Action::Type* type = action.as<Action::Type>();
+  const std::string held = type ? reader.accessibility().read(on).value.value_or("") : "";
+  const bool isTyped = type && (isScript(type->text) || isScript(held + type->text));
+  if (isTyped || choosesScript(reader, action, on, page)) {
+    throw PlimCore::AgentError(
+        "that address is a script, or a bookmark that may be one, which agents do not run in the person's own browser. "
+        "Nothing was done");
   }
 }
 

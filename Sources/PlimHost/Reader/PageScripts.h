@@ -1,10 +1,10 @@
 #pragma once
 
 #include <string_view>
+#include <vector>
 
-namespace Desktop {
-class Element;
-}
+#include "Desktop/Accessibility/Element.h"
+
 namespace PlimCore {
 struct Action;
 }
@@ -14,10 +14,13 @@ namespace plim_host {
 class AXReader;
 
 /// Throws when an agent's step in the person's own browser could run a script in their pages, which reads all that
-/// these hold, passwords too: in the developer tools, or by an address. The same for a step on a page where the browser
-/// keeps passwords. `on`: what the step is aimed at, or what has the keyboard.
-void refuseScripts(AXReader& reader, const PlimCore::Action& action, const Desktop::Element& on);
+/// these hold, passwords too: in the developer tools, by an address, or by a bookmark, which agents do not make either.
+/// The same for a step on a page where the browser keeps passwords. `fields`: what has the keyboard, and last what the
+/// step is aimed at.
+void refuseScripts(AXReader& reader, const PlimCore::Action& action, const std::vector<Desktop::Element>& fields);
 /// The same for an address.
 bool isScript(std::string_view address);
+/// Whether the element is one of the person's own browser.
+bool isBrowser(AXReader& reader, const Desktop::Element& element);
 
 }  // namespace plim_host

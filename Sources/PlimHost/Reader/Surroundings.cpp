@@ -4,6 +4,7 @@
 
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Reader/FocusedField.h"
 
 namespace plim_host {
 
@@ -16,6 +17,35 @@ std::optional<Desktop::Element> enclosing(const AXReader& reader, const Desktop:
     each = accessibility.parent(*each).value;
   }
   return std::nullopt;
+}
+
+std::vector<std::string> wordsOfBox(AXReader& reader, const Desktop::Element& button) {
+  constexpr int mostLevels = 12;
+  constexpr size_t mostInBox = 60;
+  Desktop::Accessibility& accessibility = reader.accessibility();
+  if (accessibility.readContents(button).role != "AXButton" || pageOf(reader, button)) return {};
+  const Desktop::Element window = accessibility.windowAround(button);
+  Desktop::Element box = button;
+  for (int i = 0; i < mostLevels; i++) {
+    const std::optional<Desktop::Element> around = accessibility.parent(box).value;
+    if (!around || *around == window) break;
+    box = *around;
+  }
+  for (const Desktop::Element& each : {box, window}) {  // some boxes are windows of their own
+    if (accessibility.read(each).title.empty()) continue;
+    const Desktop::Tree tree = accessibility.walk({each}, {.elements = mostInBox, .seconds = 1});
+    const auto isOfWindow = [](const Desktop::Tree::Node& it) {
+      constexpr std::string_view roles[] = {"AXToolbar", "AXTabGroup", "AXWebArea"};
+      return std::ranges::count(roles, it.properties.role) > 0;
+    };
+    if (tree.cut || std::ranges::any_of(tree.nodes, isOfWindow)) continue;
+    std::vector<std::string> words;
+    for (const Desktop::Tree::Node& it : tree.nodes) {
+      words.push_back(it.properties.label() + " " + it.properties.value.value_or(""));
+    }
+    return words;
+  }
+  return {};
 }
 
 }  // namespace plim_host

@@ -2,7 +2,9 @@
 
 #include <initializer_list>
 #include <optional>
+#include <string>
 #include <string_view>
+#include <vector>
 
 #include "Desktop/Accessibility/Element.h"
 
@@ -13,5 +15,9 @@ class AXReader;
 /// The element itself or the nearest one around it that has one of the roles; missing when none has.
 std::optional<Desktop::Element> enclosing(const AXReader& reader, const Desktop::Element& element,
                                           std::initializer_list<std::string_view> roles);
+
+/// The words of the box that a browser shows over its window to ask the person something, for a button in it. None for
+/// buttons of pages, and of the window itself.
+std::vector<std::string> wordsOfBox(AXReader& reader, const Desktop::Element& button);
 
 }  // namespace plim_host

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "Base/JSON/CarryOver.h"
+#include "Base/Random.h"
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/SecretErrors.h"
@@ -17,7 +18,7 @@ namespace {
 
 using Kind = VaultRefusal::Kind;
 
-constexpr size_t digestBytes = 16, longestLine = 16;
+constexpr size_t digestBytes = 16, longestLine = 16, markBytes = 6;
 
 bool has(const OpenedVault& vault, const std::string& name) {
   return std::ranges::any_of(vault.entries, [&](const VaultEntry& each) { return Base::same(each.name(), name); });
@@ -102,14 +103,15 @@ bool isLater(const VaultEntry& entry, const VaultEntry& than) {
 
 SealedEntry sealed(const SealedEntry& before, const OpenedVault& from, VaultEntry entry, const OpenedVault& vault,
                    const VaultSealer& sealer) {
-  std::vector<VaultWriting>& line = entry.writings.emplace({VaultWriting{vault.state.version + 1, digestOf(entry)}});
+  std::vector<VaultWriting>& line = entry.writings.emplace(
+      {VaultWriting{vault.state.version + 1, digestOf(entry), Base::base64(Base::randomBytes(markBytes))}});
   if (before.box.bytes.empty()) {
     return {before.id, vault.state.members.epoch, {sealer.seal(Base::toJSON(entry, inBox).encoded(), vault.key)}};
   }
   const Base::JSON old = Base::JSON::parse(sealer.open(before.box.bytes, from.key));
   const auto known = Base::fromJSON<VaultEntry>(old, inBox);
   for (const VaultWriting& each : lineOf(known)) {
-    line.push_back({&from == &vault ? each.count : 0, each.content});  // another vault counts otherwise
+    line.push_back({&from == &vault ? each.count : 0, each.content, each.mark});  // another vault counts otherwise
   }
   if (line.size() > longestLine) {
     line.resize(longestLine);
@@ -117,6 +119,24 @@ SealedEntry sealed(const SealedEntry& before, const OpenedVault& from, VaultEntr
   }
   const Base::JSON next = Base::carryingOver(Base::toJSON(entry, inBox), Base::toJSON(known, inBox), old);
   return {before.id, vault.state.members.epoch, {sealer.seal(next.encoded(), vault.key)}};
+}
+
+void note(VaultState& next, const OpenedVault& vault, const VaultSealer& sealer) {
+  const int64_t count = vault.state.version + 1;
+  size_t shortest = longestLine + 1, place = 0, entry = 0;
+  for (size_t at = 0; at < vault.entries.size(); at++) {
+    const std::vector<VaultWriting> line = lineOf(vault.entries[at]);
+    const bool isNoted = line.front().count == count;
+    if (!isNoted && line.size() >= shortest) continue;
+    const auto there = std::ranges::find(next.entries, vault.state.entries[at]);
+    if (there == next.entries.end()) continue;
+    if (isNoted) return;
+    shortest = line.size();
+    place = size_t(there - next.entries.begin());
+    entry = at;
+  }
+  if (shortest > longestLine) return;
+  next.entries[place] = sealed(next.entries[place], vault, vault.entries[entry], vault, sealer);
 }
 
 VaultState keep(const OpenedVault& vault, const std::vector<PlimCore::StoredItem>& items, Base::Date at,
@@ -144,12 +164,13 @@ VaultState rename(const OpenedVault& vault, const std::string& old, const PlimCo
   return next;
 }
 
-VaultState remove(const OpenedVault& vault, const std::string& name) {
+VaultState remove(const OpenedVault& vault, const std::string& name, const VaultSealer& sealer) {
   VaultState next = vault.state;
   next.entries.clear();
   for (size_t i = 0; i < vault.entries.size(); i++) {
     if (!Base::same(vault.entries[i].name(), name)) next.entries.push_back(vault.state.entries[i]);
   }
+  if (next != vault.state) note(next, vault, sealer);
   return next;
 }
 

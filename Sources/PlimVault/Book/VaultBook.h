@@ -61,6 +61,10 @@ bool isLater(const VaultEntry& entry, const VaultEntry& than);
 SealedEntry sealed(const SealedEntry& before, const OpenedVault& from, VaultEntry entry, const OpenedVault& vault,
                    const VaultSealer& sealer);
 
+/// Notes in an entry that the vault is written, for a change that leaves none otherwise: by what was written when, a
+/// device that looks later knows that the server went back meanwhile.
+void note(VaultState& next, const OpenedVault& vault, const VaultSealer& sealer);
+
 /// An item of the same name is replaced.
 VaultState keep(const OpenedVault& vault, const std::vector<PlimCore::StoredItem>& items, Base::Date at,
                 const VaultSealer& sealer);
@@ -69,7 +73,7 @@ VaultState describe(const OpenedVault& vault, const PlimCore::VaultItem& item, c
 /// Throws SecretUnknown when no entry has the old name, SecretNameTaken when one has the new.
 VaultState rename(const OpenedVault& vault, const std::string& old, const PlimCore::VaultItem& item,
                   const VaultSealer& sealer);
-VaultState remove(const OpenedVault& vault, const std::string& name);
+VaultState remove(const OpenedVault& vault, const std::string& name, const VaultSealer& sealer);
 
 // Members. One of them is no device: its keys come from the recovery code, and the vault's id from its keys.
 

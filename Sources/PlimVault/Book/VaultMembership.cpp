@@ -68,6 +68,7 @@ VaultState add(const JoinAsk& ask, const OpenedVault& vault, const VaultSealer& 
   }
   VaultState next = vault.state;
   next.members = after(list, std::move(members), list.epoch, sealer);
+  note(next, vault, sealer);
   return next;
 }
 
@@ -109,6 +110,7 @@ VaultState rekey(const OpenedVault& vault, std::vector<VaultMember> members, con
 VaultState withMembers(const OpenedVault& vault, std::vector<VaultMember> members, const VaultSealer& signer) {
   VaultState next = vault.state;
   next.members = after(vault.state.members, std::move(members), vault.state.members.epoch, signer);
+  note(next, vault, signer);
   return next;
 }
 

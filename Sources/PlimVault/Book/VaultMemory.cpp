@@ -38,7 +38,9 @@ std::map<std::string, VaultMemory::Entry> entriesOf(const OpenedVault& vault) {
   for (size_t at = 0; at < vault.entries.size(); at++) {
     const VaultEntry& entry = vault.entries[at];
     const SealedEntry& sealed = vault.state.entries[at];
-    entries[sealed.id] = {entry.name(), VaultBook::digestOf(sealed.box.bytes), VaultBook::digestOf(entry)};
+    const VaultWriting newest = VaultBook::lineOf(entry).front();
+    entries[sealed.id] = {entry.name(), VaultBook::digestOf(sealed.box.bytes), newest.content,
+                          newest.mark.value_or("")};
   }
   return entries;
 }
@@ -80,6 +82,7 @@ bool isTurnedBack(const OpenedVault& vault, const VaultMemory& memory,
     if (then == line.end() || then->count == 0) continue;
     const auto seen = memory.entries.find(vault.state.entries[at].id);
     if (seen == memory.entries.end() || seen->second.plain != then->content) return true;
+    if (seen->second.mark && then->mark && seen->second.mark != then->mark) return true;
   }
   return false;
 }
@@ -103,6 +106,7 @@ BASE_FIELDS(VaultMemory::Entry) {
   field("name", it.name);
   field("box", it.box);
   field("plain", it.plain);
+  field("mark", it.mark);
 }
 
 BASE_FIELDS(VaultMemory::Member) {
@@ -166,7 +170,10 @@ VaultMemory VaultBook::accepting(const VaultMemory& memory, const OpenedVault& v
 }
 
 bool VaultBook::isRemembered(const OpenedVault& last, const VaultMemory& memory) {
-  return entriesOf(last) == memory.entries;
+  // An older build noted no marks.
+  return std::ranges::equal(entriesOf(last), memory.entries, [](const auto& one, const auto& other) {
+    return one.first == other.first && one.second.box == other.second.box;
+  });
 }
 
 OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, const VaultMemory& memory,

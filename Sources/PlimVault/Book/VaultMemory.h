@@ -13,8 +13,9 @@ namespace PlimVault {
 struct VaultMemory {
   struct Entry {
     std::string name;
-    std::string box;    ///< a digest: another one whenever somebody wrote the entry
-    std::string plain;  ///< a digest of what is in the box
+    std::string box;                       ///< a digest: another one whenever somebody wrote the entry
+    std::string plain;                     ///< a digest of what is in the box
+    std::optional<std::string> mark = {};  ///< of the write with which it came; missing where an older build saw it
     bool operator==(const Entry&) const = default;
   };
   struct Member {

@@ -77,6 +77,7 @@ BASE_FIELDS(VaultState) {
 BASE_FIELDS(VaultWriting) {
   field("count", it.count);
   field("content", it.content);
+  field("mark", it.mark);
 }
 
 // The item's own members and three more lie in one object.

@@ -71,8 +71,9 @@ BASE_JSON(VaultState);
 
 /// What an entry held, and since when, as the server counts. One without content stands for what nobody noted.
 struct VaultWriting {
-  int64_t count = 0;    ///< 0 where that is not known
-  std::string content;  ///< a digest
+  int64_t count = 0;                     ///< 0 where that is not known
+  std::string content;                   ///< a digest
+  std::optional<std::string> mark = {};  ///< another one for each write; missing where an older build wrote
   bool operator==(const VaultWriting&) const = default;
 };
 BASE_JSON(VaultWriting);

@@ -186,19 +186,29 @@ std::optional<OpenedVault> E2EStore::opened() {
   if (!now) return std::nullopt;
   if (now->doubt) throw VaultDoubt(*(doubt_ = now->doubt));
   take(now->vault, now->held, std::move(now->memory));
-  tellOfNew(now->vault.state.members, now->held.seen);
+  if (isNoted_) tellOfNew(now->vault.state.members, now->held.seen);
   return std::move(now->vault);
 }
 
 void E2EStore::take(const OpenedVault& vault, const VaultHeld& before, VaultMemory memory) {
   const VaultMembers& list = vault.state.members;
   const VaultMemory next = VaultBook::remembering(memory, vault, before.seen);
-  if (next != memory) device().remember(list.vault, next);
   if (next != memory || !isStateKept_) keepState(vault.state);
-  if (list == before.seen) return;
-  // Left to a program of this device that tells the person who is new.
-  if (!services_.joined && !newIn(list, before.seen, sealer().me()).empty()) return;
-  device().save({list.vault, list, {vault.key.raw}});
+  try {
+    if (next != memory) device().remember(list.vault, next);
+    // Who is new is left to a program of this device that tells the person.
+    if (list != before.seen && (services_.joined || newIn(list, before.seen, sealer().me()).empty())) {
+      device().save({list.vault, list, {vault.key.raw}});
+    }
+    isNoted_ = true;
+  } catch (const std::exception&) {
+    isNoted_ = false;
+  }
+}
+
+bool E2EStore::isNoted() {
+  const Base::Monitor::Hold hold(monitor_);
+  return isNoted_;
 }
 
 /// Nobody's reading fails for that.
@@ -274,6 +284,9 @@ void E2EStore::accept(const VaultDoubt::About& read, const VaultDoubt::About& ab
   std::vector<VaultMember> members = list.members;
   if (now.last && about.isKnown) {
     now.vault = VaultBook::bringingBack(*now.last, std::move(now.vault), now.memory, sealer());
+    VaultState next = now.vault.state;
+    if (next != shown) VaultBook::note(next, now.vault, sealer());
+    now.vault.state = std::move(next);
   }
   const VaultKey key{now.held.key.bytes};
   // Who belongs to the vault does not hang on which items the person wants.
@@ -481,7 +494,7 @@ class E2EStore::Draft : public PlimCore::SecretStore {
   void rename(const std::string& old, const PlimCore::VaultItem& item) override {
     take(VaultBook::rename(vault_, old, item, sealer_));
   }
-  void remove(const std::string& name) override { take(VaultBook::remove(vault_, name)); }
+  void remove(const std::string& name) override { take(VaultBook::remove(vault_, name, sealer_)); }
 
  private:
   void take(VaultState next) {
@@ -550,7 +563,7 @@ void E2EStore::rename(const std::string& old, const PlimCore::VaultItem& item) {
 
 void E2EStore::remove(const std::string& name) {
   const Turn turn(*this);
-  change([&](const OpenedVault& vault) { return VaultBook::remove(vault, name); });
+  change([&](const OpenedVault& vault) { return VaultBook::remove(vault, name, sealer()); });
 }
 
 }  // namespace PlimVault

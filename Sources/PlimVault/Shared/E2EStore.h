@@ -66,6 +66,8 @@ class E2EStore : public PlimCore::SecretStore {
   /// One write to the server, for which the steps begin anew when another device wrote first.
   void doAsOne(const Steps& steps) override;
 
+  /// Whether this device could note what it saw last. On a full disk it cannot, and notes it with a later reading.
+  bool isNoted();
   /// What this device saw in the vault last, without asking the server. Empty when it saw nothing.
   std::unique_ptr<PlimCore::SecretStore> lastSeen();
 
@@ -175,7 +177,7 @@ class E2EStore : public PlimCore::SecretStore {
   std::optional<OpenedVault> opened() HOLDING(monitor_);
   /// The vault as this device saw it last, for as long as it knows.
   std::optional<OpenedVault> last() HOLDING(monitor_);
-  /// From now on the vault is what this device saw.
+  /// From now on the vault is what this device saw. Nobody's reading fails where that cannot be noted now.
   void take(const OpenedVault& vault, const VaultHeld& before, VaultMemory memory) HOLDING(monitor_);
   void keepState(const VaultState& state) HOLDING(monitor_);
   void tellOfNew(const VaultMembers& list, const VaultMembers& seen) HOLDING(monitor_);
@@ -215,6 +217,7 @@ class E2EStore : public PlimCore::SecretStore {
   double silentUntil_ GUARDED_BY(monitor_) = 0;
   std::optional<VaultDoubt::About> doubt_ GUARDED_BY(monitor_);  // of the last reading
   bool isStateKept_ GUARDED_BY(monitor_) = false;                // in this run
+  bool isNoted_ GUARDED_BY(monitor_) = true;
 };
 
 }  // namespace PlimVault

@@ -116,6 +116,8 @@ std::shared_ptr<const Keychain::Known> Keychain::known() const {
   auto read = std::make_shared<Known>();
   read->stamp = stampOf(file_);  // before the bytes: a writer in between makes the next call read again
   if (known_ && read->stamp == known_->stamp) return known_;
+  // What somebody put away for a moment is no empty one: a new one in its place would go when it comes back.
+  if (!read->stamp && known_ && known_->stamp) damaged(file_, "it is gone; put it back, or start plim anew without it");
   std::optional<std::string> bytes;
   try {
     bytes = Base::readFile(file_);

@@ -77,11 +77,14 @@ void expectValues(const HostVault& vault) {
   }
 }
 
-/// Other devices write there and no file here tells of it. What is new shows in the keychain from then on.
-void lookAtShared(const HostVault& vault) {
+/// Other devices write there and no file here tells of it. What is new shows in the keychain from then on. False where
+/// it does not, as on a full disk; `items` are those of the last look.
+bool lookAtShared(std::optional<std::vector<PlimCore::KeptSecret>>& items, const HostVault& vault) {
   try {
-    vault.shared->items();
+    const auto before = std::exchange(items, vault.shared->items());
+    return !before || before == items || vault.shared->isNoted();
   } catch (const std::exception&) {  // whoever needs it will say why it cannot be read
+    return true;
   }
 }
 
@@ -97,6 +100,7 @@ void followValues(const HostVault& vault, const Policy& policy, double lookEvery
   }
   System::FolderWatch watch(folder);
   std::optional<std::vector<std::string>> items;
+  std::optional<std::vector<PlimCore::KeptSecret>> shared;
   std::string told;
   int64_t known = vault.writes;
   // After a login the network may come a little later, and until then nothing is hidden.
@@ -112,7 +116,7 @@ void followValues(const HostVault& vault, const Policy& policy, double lookEvery
     }
     watch.wait(next);
     if (!next.passed()) continue;
-    if (isRead && isShared(vault)) lookAtShared(vault);
+    if (isRead && isShared(vault)) isRead = lookAtShared(shared, vault);
     next = System::Limit::in(isRead || early.passed() ? lookEvery : lookEvery / 12);
   }
 }

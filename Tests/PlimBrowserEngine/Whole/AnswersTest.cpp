@@ -106,6 +106,26 @@ TEST_F(AnswersTest, TellNoPartOfAValueThatIsCopied) {
   EXPECT_THAT(notes(), Contains(HasSubstr("copied, for you to paste here"))) << "all of it is known, and hidden";
 }
 
+/// That site's scripts could take it apart, and its server has it.
+TEST_F(AnswersTest, PasteNoValueIntoAnotherSite) {
+  filter.know("Tide-q7w2x9", "{{secret:1}}");
+  serve("/key", "<p>Tide-q7w2x9 opens it</p><input aria-label=Into>");
+  const auto open = [&](const std::string& host) {
+    browser->open("http://" + host + ":" + std::to_string(server.port()) + "/key", "m1");
+    EXPECT_TRUE(eventually([&] { return outline().find("Into") != std::string::npos; }));
+  };
+  open("localhost");
+  browser->key({.key = "a", .modifiers = {"ctrl"}}, "m1");
+  browser->key({.key = "c", .modifiers = {"ctrl"}}, "m1");
+  open("127.0.0.1");
+  click("Into");
+  EXPECT_THROW(browser->key({.key = "v", .modifiers = {"ctrl"}}, "m1"), PlimCore::BrowserRefused);
+  open("localhost");
+  click("Into");
+  browser->key({.key = "v", .modifiers = {"ctrl"}}, "m1");
+  EXPECT_THAT(outline(), HasSubstr("\"Into\" = \"{{secret:1}} opens it"));
+}
+
 TEST_F(AnswersTest, TellWhatAPageSaidForAMoment) {
   show(R"html(<button onclick="setTimeout(() => { box.textContent = 'Only managers may do that' }, 900);
     setTimeout(() => { box.textContent = '' }, 1500)">Close all</button><div id=box role=status></div>

@@ -142,6 +142,18 @@ TEST_F(SwitchStoreTest, TheLaterPasswordCounts) {
   EXPECT_EQ(main("b") + ", " + main("g"), "2, only there");
 }
 
+/// Another device changed it there, and the clock of one of both was wrong.
+TEST_F(SwitchStoreTest, WhatNobodyChangedHereIsNotTheLaterOne) {
+  const auto password = [](const char* main, double at) { return VaultValue{.main = main, .changed = at}.stored(); };
+  store.keep(password("old", 1000), item("a"));
+  store.move("there", true);
+  store.move("here", true);
+  there->keep(password("new", 10), item("a"));
+  there->keep("newer", item("c"));  // without a time
+  store.move("there", true);
+  EXPECT_EQ(main("a") + " " + main("c"), "new newer");
+}
+
 /// Two notes of one name, and the vault goes on with a copy: each name stays its note's when it comes back.
 TEST_F(SwitchStoreTest, NamesStayWhoseTheyAre) {
   const auto note = [](const char* name) {

@@ -6,12 +6,14 @@
 #include <fstream>
 
 #include "Base/Files/Files.h"
+#include "Base/Files/PersonFolders.h"
 #include "Base/Text/Text.h"
 #include "Base/Time/Clock.h"
 #include "Desktop/Clipboard/Clipboard.h"
 #include "Fakes/FakeClock.h"
 #include "Fakes/FakeSession.h"
 #include "Fakes/TestDesktop.h"
+#include "Fakes/WebServer.h"
 #include "PlimCore/Shared/StillOpen.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimHost/Input/InputPoster.h"
@@ -112,6 +114,23 @@ struct HiddenPIN : HostSinkTest {
   }
   int64_t length(const std::string& field) {
     return accessibility->length(reader.live(field).element).value.value_or(-1);
+  }
+  /// An element in any window of the program in front, by a part of its label.
+  std::string shown(std::string_view role, std::string_view part) {
+    std::string found;
+    const std::function<void(const PlimCore::AXNode&, const std::string&)> look = [&](const auto& node,
+                                                                                      const auto& in) {
+      if (node.role == role && node.label.find(part) != std::string::npos)
+        found = PlimCore::ElementID{in, node.handle}.text();
+      for (const PlimCore::AXNode& child : node.children) look(child, in);
+    };
+    EXPECT_TRUE(eventually([&] {
+      const PlimCore::AXSnapshot snapshot = readIfPossible({.allWindows = true});
+      look(snapshot.root, snapshot.id);
+      return !found.empty();
+    })) << role
+        << " " << part;
+    return found;
   }
 
   FileFilter secrets{policy, parts()};
@@ -420,6 +439,130 @@ TEST_F(HiddenPIN, AgentsRunNoScriptsInThePersonsBrowser) {
                          std::chrono::seconds(40)));
 }
 
+/// A bookmark runs its script in the page that is open.
+TEST_F(HiddenPIN, AgentsNeitherMakeNorPressABookmarkThatIsAScript) {
+  TestApp browser = TestApp::chromium("data:text/html,<title>Mine</title><input aria-label=Name>");
+  bringToFront(browser);
+  id(browser, "AXTextField", "Name");
+  const std::string app = apps->ofPid(browser.pid())->id;
+  const auto refusal = [&](const Action& action) {
+    return failure([&] { core.submit({.action = action, .by = agent, .inApp = app}); });
+  };
+  const auto click = [&](const std::string& it) {
+    return refusal({Action::Click{element(it), PlimCore::MouseButton::left, 1}});
+  };
+  keys({"ctrl+d"});
+  EXPECT_EQ(click(shown("AXPopUpButton", "Folder")), "");
+  EXPECT_EQ(refusal({Action::Key{{"up", {}}}}), "");  // "Choose another folder…"
+  EXPECT_EQ(refusal({Action::Key{{"return", {}}}}), "");
+  const std::string address = shown("AXTextField", "Bookmark URL");
+  EXPECT_EQ(click(shown("AXRow", "Bookmarks bar")), "");
+  EXPECT_EQ(refusal({Action::SetValue{address, "xjavascript:document.title='read'"}}), "");
+  EXPECT_EQ(refusal({Action::Key{{"home", {}}}}), "");
+  EXPECT_EQ(refusal({Action::Key{{"forwarddelete", {}}}}), "");
+  EXPECT_THAT(click(shown("AXRow", "Bookmarks bar")), HasSubstr("is a script"));
+  EXPECT_THAT(click(shown("AXButton", "Save")), HasSubstr("is a script"));
+  EXPECT_THAT(refusal({Action::Key{{"tab", {}}}}), HasSubstr("is a script"));
+
+  accessibility->perform(reader.live(shown("AXButton", "Save")).element, "AXPress");  // the person's own
+  keys({"ctrl+l"});
+  EXPECT_EQ(refusal({Action::Type{"Mine"}}), "");
+  const std::string offered = shown("AXRow", "javascript:");
+  EXPECT_THAT(click(offered), HasSubstr("is a script"));
+  keys({"Escape", "Escape", "ctrl+shift+b"});
+  EXPECT_THAT(click(shown("AXButton", "Mine")), HasSubstr("is a script"));
+}
+
+/// The page would have the vault, and whatever else agents never reach.
+TEST_F(HiddenPIN, AgentsGiveNoGuardedFileToAPage) {
+  TestApp browser = TestApp::chromium("data:text/html,<title>Mine</title><input type=file aria-label=Papers>");
+  bringToFront(browser);
+  const std::string papers = shown("AXButton", "Papers");
+  const std::string app = apps->ofPid(browser.pid())->id;
+  const auto refusal = [&](const Action& action) {
+    return failure([&] { core.submit({.action = action, .by = agent, .inApp = app}); });
+  };
+  EXPECT_EQ(refusal({Action::Click{element(papers), PlimCore::MouseButton::left, 1}}), "");
+  const std::string open = shown("AXButton", "Open");
+  const Base::Path vault = Base::PersonFolders::data() / "plim/keychains";
+  for (const std::string& each : {(vault / "login.plim-keychain").string(), std::string("~/.ssh/id_ed25519")}) {
+    EXPECT_THAT(refusal({Action::Type{each + "\n"}}), HasSubstr("never reached"));
+    EXPECT_EQ(refusal({Action::Type{each}}), "");
+    EXPECT_THAT(refusal({Action::Key{{"return", {}}}}), HasSubstr("never reached"));
+    EXPECT_THAT(refusal({Action::Click{element(open), PlimCore::MouseButton::left, 1}}), HasSubstr("never reached"));
+    EXPECT_EQ(refusal({Action::Key{{"a", {"cmd"}}}}), "");
+  }
+  EXPECT_EQ(refusal({Action::Key{{"delete", {}}}}), "");
+  Base::writeFile(Base::homeFolder() / "copy.plim-keychain", "sealed");
+  shown("AXCell", "copy.plim-keychain");
+  EXPECT_THAT(refusal({Action::Key{{"return", {}}}}), HasSubstr("are shown there"));
+  EXPECT_EQ(refusal({Action::Key{{"escape", {}}}}), "");
+  std::filesystem::remove(Base::homeFolder() / "copy.plim-keychain");
+}
+
+TEST_F(HiddenPIN, AgentsGiveNoPageAFolderWithGuardedFiles) {
+  std::filesystem::create_directories(Base::PersonFolders::data() / "plim");
+  TestApp browser =
+      TestApp::chromium("data:text/html,<title>Mine</title><input type=file webkitdirectory aria-label=Papers>");
+  bringToFront(browser);
+  const std::string papers = shown("AXButton", "Papers");
+  const std::string app = apps->ofPid(browser.pid())->id;
+  const auto click = [&](const std::string& it) {
+    const Action action{Action::Click{element(it), PlimCore::MouseButton::left, 1}};
+    return failure([&] { core.submit({.action = action, .by = agent, .inApp = app}); });
+  };
+  EXPECT_EQ(click(papers), "");
+  EXPECT_EQ(click(shown("AXButton", "Upload")), "");  // all of the home folder
+  shown("AXHeading", "Upload");
+  EXPECT_THAT(click(shown("AXButton", "Upload")), HasSubstr("never reached"));
+}
+
+/// Its scripts could take the value apart, and its server has it: that is what the person is asked about.
+TEST_F(HiddenPIN, IsNotCarriedIntoAPageByCopying) {
+  TestApp browser = TestApp::chromium("data:text/html,<title>Mine</title><textarea aria-label=Box></textarea>");
+  bringToFront(browser);
+  const std::string box = id(browser, "AXTextArea", "Box"), app = apps->ofPid(browser.pid())->id;
+  TestApp editor("mousepad", {"--disable-server"});
+  const auto pasted = [&](const Action& action) {
+    bringToFront(browser);
+    accessibility->setFocused(reader.live(box, AXReader::Place::any).element);
+    return failure([&] { core.submit({.action = action, .by = agent, .inApp = app}); });
+  };
+  const Action press{Action::Key{{"v", {"cmd"}}}};
+  const auto copy = [&](const std::string& text) {
+    bringToFront(editor);
+    id(editor, "AXTextArea");
+    write(text);
+    copyAll();
+  };
+  copy("one two");
+  EXPECT_EQ(pasted(press), "");
+  copy("Tide-q7w2x9 opens it");
+  EXPECT_THAT(pasted(press), HasSubstr("holds a value"));
+  EXPECT_THAT(pasted({Action::Click{element(box), PlimCore::MouseButton::middle, 1}}), HasSubstr("holds a value"));
+  copy("{{vault:pin}}");
+  EXPECT_THAT(pasted(press), HasSubstr("holds a value")) << "nobody would know a part of it elsewhere";
+}
+
+/// It could take apart what stands there, without a paste.
+TEST_F(HiddenPIN, AgentsLetNoPageReadTheClipboard) {
+  WebServer server([](const auto&) {
+    return WebServer::Answer{.body = "<title>Mine</title><button onclick='navigator.clipboard.readText()'>Go</button>"};
+  });
+  TestApp browser = TestApp::chromium(server.address());
+  bringToFront(browser);
+  const std::string app = apps->ofPid(browser.pid())->id;
+  const auto click = [&](const std::string& it) {
+    const Action action{Action::Click{element(it), PlimCore::MouseButton::left, 1}};
+    return failure([&] { core.submit({.action = action, .by = agent, .inApp = app}); });
+  };
+  EXPECT_EQ(click(shown("AXButton", "Go")), "");
+  EXPECT_THAT(click(shown("AXButton", "Allow")), HasSubstr("clipboard"));
+  const Action escape{Action::Key{{"escape", {}}}};
+  EXPECT_EQ(failure([&] { core.submit({.action = escape, .by = agent, .inApp = app}); }), "");
+  EXPECT_EQ(click(shown("AXButton", "Reload")), "") << "the window itself";
+}
+
 /// There a press shows each password, and another one copies it.
 TEST_F(HiddenPIN, AgentsWorkNotWhereTheBrowserKeepsPasswords) {
   TestApp browser = TestApp::chromium("data:text/html,<title>Mine</title><input aria-label=Name>");
@@ -436,6 +579,10 @@ TEST_F(HiddenPIN, AgentsWorkNotWhereTheBrowserKeepsPasswords) {
   accessibility->setFocused(reader.live(add, AXReader::Place::any).element);
   EXPECT_THAT(refusal({Action::Key{{"return", {}}}}), HasSubstr("keeps for them"));
   EXPECT_EQ(refusal({Action::Key{{"t", {"cmd"}}}}), "");  // leads away
+  its.perform({Action::Key{{"l", {"cmd"}}}}, app);
+  its.perform({Action::Type{"chrome://extensions\n"}}, app);
+  const std::string load = shown("AXButton", "Developer mode");
+  EXPECT_THAT(refusal({Action::Click{element(load), PlimCore::MouseButton::left, 1}}), HasSubstr("keeps for them"));
 }
 
 /// Its page shows what the person typed, in the same field or in a new one.

@@ -191,8 +191,8 @@ TEST_F(VaultBookTest, KeepsDescribesRenamesAndRemoves) {
   EXPECT_THROW(VaultBook::rename(first, "one", item("two", "").item, a), PlimCore::SecretNameTaken);
   EXPECT_THROW(VaultBook::rename(first, "one", item("one", "").item, a), PlimCore::SecretNameTaken);
 
-  EXPECT_EQ(VaultBook::remove(first, "one").entries, std::vector(1, first.state.entries[1]));
-  EXPECT_EQ(VaultBook::remove(first, "none"), first.state);
+  EXPECT_EQ(VaultBook::remove(first, "one", a).entries, std::vector(1, first.state.entries[1]));
+  EXPECT_EQ(VaultBook::remove(first, "none", a), first.state);
 }
 
 TEST_F(VaultBookTest, WhatANewerBuildNotedOnAnItemStays) {

@@ -85,7 +85,7 @@ struct E2EStoreTest : testing::Test {
   PlimCore::Policy policy;
   FakeClock clock{1000};
   VaultService service;
-  Mac a{*this, "mac a"}, b{*this, "mac b"}, c{*this, "mac c"};
+  Mac a{*this, "mac a"}, b{*this, "mac b"}, c{*this, "mac c"}, d{*this, "mac d"};
 };
 
 TEST_F(E2EStoreTest, TheFirstItemMakesTheVault) {
@@ -128,6 +128,20 @@ TEST_F(E2EStoreTest, TellsThatAValueIsNotKeptWhereItNeverArrived) {
   };
   EXPECT_ANY_THROW(a.store.keep("2", item("two")));
   EXPECT_EQ(a.store.value("two"), std::nullopt);
+}
+
+TEST_F(E2EStoreTest, AFullDiskKeepsNobodyFromTheVault) {
+  shareAmongAll();
+  a.device->isFull = true;
+  b.store.keep("2", item("two"));
+  EXPECT_EQ(a.store.value("two"), "2");
+  a.store.keep("3", item("three"));
+  join(b, d);
+  EXPECT_EQ(a.store.allValues(), (std::map<std::string, std::string>{{"one", "1"}, {"two", "2"}, {"three", "3"}}));
+  EXPECT_THAT(a.told, ElementsAre());
+  a.device->isFull = false;
+  for (int i = 0; i < 2; i++) EXPECT_EQ(a.store.items().size(), 3u);
+  EXPECT_THAT(a.told, ElementsAre("mac d")) << "once, when it could be noted";
 }
 
 TEST_F(E2EStoreTest, WaitsOnceForAServerThatIsAway) {
@@ -698,6 +712,42 @@ TEST_F(E2EStoreTest, AnEarlierStateIsSeenByWhatAnItemCameFrom) {
   const VaultDoubt::About doubt = b.doubt();
   b.store.accept(doubt, doubt);
   EXPECT_EQ(a.store.allValues(), (std::map<std::string, std::string>{{"one", "z"}, {"one-2", "b"}}));
+}
+
+/// The same where the others wrote no item in the place of the one that went.
+TEST_F(E2EStoreTest, AnEarlierStateIsSeenAfterOthersRemovedOrLetIn) {
+  OpenedVault vault = VaultBook::open(shareAmongAll(), {a.device->held->key.bytes}, a.store.sealer());
+  vault.entries.at(0).writings->at(0).mark.reset();  // as an older build writes
+  vault.state.entries.at(0).box = {
+      a.store.sealer().seal(Base::toJSON(vault.entries.at(0), inBox).encoded(), vault.key)};
+  HTTPVaultServer(policy, service).write(vault.state, vault.state.version, vault.state.members.vault, a.store.sealer());
+  a.store.keep("two", item("two"));
+  const DeviceKey stranger = CryptoSealer(System::P256Key::make(), System::P256Key::make()).me();
+  const std::function<void()> changes[] = {[&] { c.store.remove("two"); },
+                                           [&] {
+                                             c.store.admit({"mac d", stranger});
+                                           },
+                                           [&] { c.store.remove(stranger); },
+                                           [&] {
+                                             c.store.keep("3", item("three"));
+                                             const VaultState before = states().end()[-2];
+                                             service.restore(before);
+                                             const VaultDoubt::About doubt = c.doubt();
+                                             c.store.accept(doubt, doubt);
+                                           }};
+  for (const auto& change : changes) {
+    for (Mac* each : {&a, &c}) each->store.items();
+    const VaultState backup = states().back();
+    b.store.keep("b", item("only b"));
+    service.restore(backup);
+    change();
+    c.store.keep("later", item("later"));
+    const VaultDoubt::About doubt = b.doubt();
+    EXPECT_THAT(doubt.back, testing::Contains("only b"));
+    b.store.accept(doubt, doubt);
+    EXPECT_EQ(c.store.value("only b"), "b");
+    b.store.remove("only b");
+  }
 }
 
 /// It leaves standing what newer ones noted on an item, which tells nothing of its own writes.

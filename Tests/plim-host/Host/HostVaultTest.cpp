@@ -1,4 +1,7 @@
 #include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
 
 #include "Fakes/Eventually.h"
 #include "Fakes/HostProgram.h"
@@ -31,6 +34,19 @@ struct HostVaultTest : testing::Test {
   Phone phone;
 };
 
+/// No file takes more than a few bytes meanwhile.
+bool onFullDisk(const std::function<bool()>& step) {
+  const auto before = std::signal(SIGXFSZ, SIG_IGN);
+  rlimit limit;
+  getrlimit(RLIMIT_FSIZE, &limit);
+  const rlimit full{64, limit.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &full);
+  const bool result = step();
+  setrlimit(RLIMIT_FSIZE, &limit);
+  std::signal(SIGXFSZ, before);
+  return result;
+}
+
 /// A password that is kept on one computer is hidden from agents on the others.
 TEST(SharedHostVault, KnowsWhatOtherDevicesKeep) {
   PlimCore::Policy policy;
@@ -53,6 +69,13 @@ TEST(SharedHostVault, KnowsWhatOtherDevicesKeep) {
     other.joined(code);
     other.keep("quiet-zebra", PlimCore::KeptSecret::value("two").item);
     EXPECT_TRUE(knows(here, "quiet-zebra"));
+    const auto learns = [&](const std::string& text) {
+      other.keep(text, PlimCore::KeptSecret::value(text).item);
+      return bool(knows(here, text));
+    };
+    // The first may still come with what was there before.
+    const bool isKnown = onFullDisk([&] { return learns("quiet-heron") && learns("quiet-otter"); });
+    EXPECT_TRUE(isKnown);
   }
   service.meddling = [](const auto&, VaultService::Answer& answer) { answer = {503}; };
   EXPECT_TRUE(knows(open(), "quiet-zebra"));  // also after a start without the server

@@ -1,0 +1,126 @@
+#include "PlimHost/Reader/GuardedFiles.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <set>
+#include <string>
+
+#include "Base/Files/Files.h"
+#include "Base/Files/PersonFolders.h"
+#include "Base/Text/ASCII.h"
+#include "Base/Text/Pattern.h"
+#include "Base/Text/Text.h"
+#include "Desktop/Accessibility/Accessibility.h"
+#include "Desktop/Windows/Windows.h"
+#include "PlimCore/Actions/Action.h"
+#include "PlimCore/Files/FileShare.h"
+#include "PlimCore/Settings/Policy.h"
+#include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Reader/LeftTexts.h"
+#include "PlimHost/Reader/PageScripts.h"
+#include "PlimHost/Reader/Surroundings.h"
+
+namespace plim_host {
+namespace {
+
+namespace FileShare = PlimCore::FileShare;
+using PlimCore::Action;
+
+/// What the names of the vault's files end in.
+constexpr std::string_view vaultFile = ".plim-keychain";
+
+/// Also in a folder that nobody names: such a file, or the key beside it.
+bool namesVault(std::string_view text) {
+  static const Base::Pattern key("[0-9a-f]{32}\\.key");
+  return text.find(vaultFile) != text.npos || key.isIn(text);
+}
+
+/// Why agents do not reach the file that the text names; empty when they may.
+std::string refusalOf(const std::string& text, bool isForPages, const PlimCore::Policy& policy) {
+  const std::string home = Base::homeFolder().string(), line(Base::trimmed(text));
+  std::optional<std::string> file = FileShare::fileOf(line);
+  if (!file) file = FileShare::normalize(line, home);
+  if (!file) return namesVault(line) ? line + " is never reached by agents" : "";
+  std::error_code none;
+  const auto real = [&](const Base::Path& it) { return std::filesystem::weakly_canonical(it, none).string(); };
+  const Base::Path vault = Base::PersonFolders::data() / "plim";
+  for (const std::string& each : {*file, real(*file)}) {  // a link may lead there
+    if (FileShare::inside(each, vault.string()) || FileShare::inside(each, real(vault))) {
+      return vault.string() + " is never reached by agents";
+    }
+    const std::optional<PlimCore::Admission> no = isForPages ? FileShare::keep(each, policy, home) : std::nullopt;
+    if (const auto* denied = no ? no->as<PlimCore::Admission::Denied>() : nullptr) return denied->reason;
+  }
+  return "";
+}
+
+/// Whether the step is done in a dialog that shows the vault's files.
+bool isAmongVaultFiles(AXReader& reader, const Desktop::Element& on) {
+  constexpr double longest = 1;
+  Desktop::Accessibility& accessibility = reader.accessibility();
+  const std::optional<int32_t> pid = accessibility.pid(on);
+  const auto isDialog = [&](const Desktop::Window& each) {
+    return each.pid == pid && (each.belongsTo != 0 || each.modal);
+  };
+  if (std::ranges::none_of(reader.services().windows.windows(false), isDialog)) return false;
+  return !accessibility.search({accessibility.windowAround(on)}, vaultFile, 1, longest).elements.empty();
+}
+
+/// The names of the folders that agents never reach, and of those in which one lies.
+std::set<std::string> guardedNames(const PlimCore::Policy& policy) {
+  std::set<std::string> names;
+  for (const std::string& each : policy.fileNever) {
+    const std::optional<std::string> path = FileShare::normalize(each, Base::homeFolder().string());
+    std::error_code none;
+    if (!path || !std::filesystem::exists(*path, none)) continue;
+    for (std::string_view name : Base::split(*path, '/')) names.emplace(name);
+  }
+  names.erase("");
+  return names;
+}
+
+bool quotes(std::string_view text, const std::string& name) {
+  constexpr std::string_view marks[] = {"\"", "'", "“", "”", "„", "«", "»", "‘", "’", "‚", "「", "『", "‹", "›"};
+  for (size_t at = text.find(name); at != text.npos; at = text.find(name, at + 1)) {
+    const std::string before(Base::trimmed(text.substr(0, at))), behind(Base::trimmed(text.substr(at + name.size())));
+    const auto stands = [&](std::string_view mark) { return before.ends_with(mark); };
+    const bool isWhole = behind.empty() || !Base::ASCII::isLetter(behind.front());
+    if (isWhole && std::ranges::any_of(marks, stands)) return true;
+  }
+  return false;
+}
+
+/// Whether the step may agree to give a page such a folder with all that lies in it: browsers ask about that in a box
+/// of their own, by the folder's name.
+bool givesFolder(AXReader& reader, const Desktop::Element& on) {
+  const std::vector<std::string> words = wordsOfBox(reader, on);
+  if (words.empty()) return false;
+  const std::set<std::string> names = guardedNames(reader.policy());
+  return std::ranges::any_of(words, [&](const std::string& text) {
+    return std::ranges::any_of(names, [&](const std::string& name) { return quotes(text, name); });
+  });
+}
+
+}  // namespace
+
+void refuseFiles(AXReader& reader, const Action& action, const std::vector<Desktop::Element>& fields) {
+  const std::vector<std::string> texts = textsLeft(reader, action, fields);
+  if (texts.empty()) return;
+  const bool isForPages = isBrowser(reader, fields.back());
+  for (const std::string& each : texts) {
+    const std::string no = refusalOf(each, isForPages, reader.policy());
+    if (!no.empty()) throw PlimCore::AgentError(no + ": empty the field first, or press escape. Nothing was done");
+  }
+  if (isForPages && givesFolder(reader, fields.back())) {
+    throw PlimCore::AgentError(
+        "in that folder lie files that are never reached by agents, so no page gets all of it: leave with escape. "
+        "Nothing was done");
+  }
+  if (isAmongVaultFiles(reader, fields.back())) {
+    throw PlimCore::AgentError(
+        "the files of plim's vault are shown there, and are never reached by agents: leave with escape. Nothing was "
+        "done");
+  }
+}
+
+}  // namespace plim_host
