@@ -74,6 +74,12 @@ std::string inItsWay(const std::string& value, const JSON& shown) {
   return value;
 }
 
+/// More than the part of a date that one of its parts takes.
+bool isWholeDate(const std::string& text) {
+  constexpr size_t longestPart = 4;
+  return text.size() > longestPart && std::ranges::any_of(text, [](char it) { return it >= '0' && it <= '9'; });
+}
+
 }  // namespace
 
 void Hands::tell(const std::string& tab, Pointer::Kind kind, int64_t count) {
@@ -114,21 +120,22 @@ Hands::Point Hands::outOf(const Found& element, const JSON& inside, bool toPress
   return place;
 }
 
-Hands::Point Hands::aim(const Found& element, bool toPress) {
-  const JSON at = reader_.run(element.object, Scripts::aim, {toPress, element.sign});
+Hands::Point Hands::aim(const Found& element, bool toPress, std::string_view sight) {
+  const JSON at = reader_.run(element.object, Scripts::aim, {toPress, element.sign, sight});
   checkWay(at);
   Point point = outOf(element, at, toPress);
   point.isCovered = at.isTrue("isCovered");
   point.isFrame = at.isTrue("isFrame");
+  point.isAway = at.isTrue("isAway");
   return point;
 }
 
-Hands::Point Hands::reach(const Found& element) {
+Hands::Point Hands::reach(const Found& element, std::string_view sight) {
   constexpr double patience = 1, step = 0.05;  // seconds
   const Base::Clock& clock = Base::monotonicClock();
   for (const double end = clock.now() + patience;;) {
     try {
-      return aim(element, true);
+      return aim(element, true, sight);
     } catch (const PlimCore::BrowserCovered&) {
       if (clock.now() >= end || !Base::pause(clock, step)) throw;
     }
@@ -259,10 +266,8 @@ void Hands::drag(const Found& from, const Found& to) {
   if (from.tab != to.tab) throw BrowserRefused("both ends of a drag lie in one tab");
   const std::string session = tabs_.at(from.tab).session;
   aim(to, false);
-  const Point start = reach(from), end = aim(to, false);
-  // Bringing the end into sight may have moved the start.
-  const Point now = aim(from, true);
-  const Point begin = now.x == start.x && now.y == start.y ? start : now;
+  const Point begin = reach(from, "nearest");
+  Point end = aim(to, false, "still");
   tell(from.tab, Pointer::Kind::drag, begin, end);
   {
     Base::Monitor::Hold hold(monitor_);
@@ -290,6 +295,14 @@ void Hands::drag(const Found& from, const Found& to) {
   if (pressed == PressGuard::End::missed) throw ElementGone();
   constexpr double hold = 0.3;  // seconds; pages that tell a drag from a press or a scroll want up to a quarter
   if (reader_.run(from.object, Scripts::isHeld) == JSON(true)) Base::pause(Base::monotonicClock(), hold);
+  if (end.isAway) {
+    // Both do not fit in. The page scrolls under the held button, once it knows of the drag.
+    for (const double aside : {4, 8}) {
+      tabs_.callAll(session, {mouse("mouseMoved", {begin.x + aside, begin.y + aside}, "left")});
+      reader_.run(from.object, Scripts::drawn);
+    }
+    end = aim(to, false);
+  }
   for (int i = 1; i <= steps + 1; i++) {
     const double part = std::min(1.0, double(i) / steps);
     const Point at{begin.x + (end.x - begin.x) * part, begin.y + (end.y - begin.y) * part};
@@ -505,16 +518,25 @@ void Hands::insert(const std::string& tab, const std::string& text) {
     std::string keys = text;
     // A full part passes the keyboard on, and the next one may take a blank for a zero.
     if (takes == "parts") std::erase(keys, ' ');
-    return pressAll(field, page, keys);
+    pressAll(field, page, keys);
+    const std::optional<PageObject> now = before.string() ? reader_.focused(tab) : std::nullopt;
+    if (!now) return;
+    // A sheet has brought up the field of another cell.
+    Base::Monitor::Hold hold(monitor_);
+    typed_[tab] = {*now, ""};
+    return;
   }
   const bool isIndented = text.find("\n ") != text.npos || text.find("\n\t") != text.npos;
   if (isIndented && !PlimCore::HiddenInput::current.get() && reader_.run(field, Scripts::paste, {text}) == JSON(true)) {
     return;
   }
+  bool isSheet = false;
   for (size_t at = 0; at <= text.size();) {
     const size_t end = std::min(text.find_first_of("\n\t", at), text.size());
     try {
-      if (end > at) enter(tab, field, text.substr(at, end - at), {.isFirst = at == 0, .isLast = end == text.size()});
+      if (end > at) {
+        isSheet = enter(tab, field, text.substr(at, end - at), {.isFirst = at == 0, .isLast = end == text.size()});
+      }
     } catch (const BrowserRefused& refused) {
       if (at == 0) throw;
       throw BrowserRefused(std::string(refused.what()) + ", but what came before went in");
@@ -523,26 +545,46 @@ void Hands::insert(const std::string& tab, const std::string& text) {
       forget(tab);  // the page may pass the keyboard on
       if (text[end] == '\n' && end > at) reader_.run(field, Scripts::offers, {true});
       press(page, text[end] == '\n' ? "return" : "tab", 0);
+      if (text[end] == '\t' && isWholeDate(text.substr(at, end - at))) leaveDate(field, page);
+      if (end + 1 < text.size()) rest(field, Scripts::settled, {isSheet});
     }
     at = end + 1;
   }
 }
 
-void Hands::enter(const std::string& tab, PageObject& field, const std::string& text, Piece piece) {
-  if (putInto(field, tabs_.at(tab).session, text, piece.isLast)) return;
+bool Hands::beginUnseen(const std::string& tab, PageObject& field, std::string& text) {
+  constexpr int64_t opens = 60;  // milliseconds
+  const std::optional<PageKey> first = PageKey::typing(text.front());
+  if (!first || PlimCore::HiddenInput::current.get() || howItTakes(field) != "text" ||
+      reader_.run(field, Scripts::isUnseen) != JSON(true)) {
+    return false;
+  }
+  press(tabs_.at(tab).session, *first, first->shifted ? shift : 0);
+  text.erase(0, 1);
+  rest(field, Scripts::rest, {opens});
+  if (const std::optional<PageObject> now = reader_.focused(tab); now && isOneSite(*now, field)) field = *now;
+  return true;
+}
+
+bool Hands::enter(const std::string& tab, PageObject& field, std::string text, Piece piece) {
+  bool isSheet = beginUnseen(tab, field, text);
+  if (text.empty()) return isSheet;
+  if (putInto(field, tabs_.at(tab).session, text, piece.isLast)) return isSheet;
   // The Return or Tab before it has passed the keyboard on. What a frame of another site took is not for it.
   PageObject next = piece.isFirst ? field : focused(tab);
-  if (!piece.isFirst && isOneSite(next, field) && putInto(next, tabs_.at(tab).session, text, piece.isLast)) {
+  if (!piece.isFirst && isOneSite(next, field)) isSheet = beginUnseen(tab, next, text);
+  if (!piece.isFirst && isOneSite(next, field) &&
+      (text.empty() || putInto(next, tabs_.at(tab).session, text, piece.isLast))) {
     field = std::move(next);
     Base::Monitor::Hold hold(monitor_);
     typed_[tab] = {field, ""};
-    return;
+    return isSheet;
   }
   throw BrowserRefused("the page took the keyboard elsewhere just then; nothing was typed");
 }
 
 std::string Hands::howItTakes(const PageObject& field) {
-  constexpr std::string_view ways[] = {"text", "boxes", "drawn", "keys", "parts", "away"};
+  constexpr std::string_view ways[] = {"text", "boxes", "drawn", "keys", "parts", "date", "away"};
   const JSON answer = reader_.run(field, Scripts::takes);
   const std::string takes = answer.string() ? *answer.string() : "the page is changing";
   if (std::ranges::count(ways, takes) == 0) throw BrowserRefused(takes + ". Nothing was typed");
@@ -554,9 +596,13 @@ bool Hands::putInto(const PageObject& field, const std::string& page, const std:
   const bool isHidden = PlimCore::HiddenInput::current.get() != nullptr;
   const std::string takes = howItTakes(field);
   if (takes == "away") return false;
+  if (takes == "date") {
+    if (reader_.run(field, Scripts::putDate, {text}) != JSON(true)) pressAll(field, page, text);
+    return true;
+  }
   if (takes == "boxes" && isHidden) return reader_.run(field, Scripts::insertEach, {text}) == JSON(true);
   if (takes == "keys" || takes == "parts" || takes == "boxes") {
-    pressAll(field, page, text);
+    pressAll(field, page, text, isLast || takes != "keys");
     return true;
   }
   if (takes == "drawn") {
@@ -576,7 +622,7 @@ bool Hands::putInto(const PageObject& field, const std::string& page, const std:
   return true;
 }
 
-void Hands::pressAll(const PageObject& element, const std::string& page, const std::string& text) {
+void Hands::pressAll(const PageObject& element, const std::string& page, const std::string& text, bool isLast) {
   std::vector<PageKey> keys;
   for (char each : text) {
     const std::optional<PageKey> key = PageKey::typing(each);
@@ -588,11 +634,37 @@ void Hands::pressAll(const PageObject& element, const std::string& page, const s
     }
     keys.push_back(*key);
   }
-  for (const PageKey& each : keys) {
+  // Sheets bring up their field for a cell with its first key, and take a moment from one cell to the next.
+  constexpr int64_t begins = 60, goesOn = 100;  // milliseconds
+  const auto leaves = [](char it) { return it == '\t' || it == '\n'; };
+  const bool isOneCell = isLast && std::ranges::none_of(text, leaves);
+  for (size_t i = 0; i < keys.size(); i++) {
     if (reader_.run(element, Scripts::hasKeys) != JSON(true)) {
       throw BrowserRefused("a frame of the page took the keyboard while this was typed; look at what went in");
     }
-    press(page, each, each.shifted ? shift : 0);
+    press(page, keys[i], keys[i].shifted ? shift : 0);
+    if (isOneCell) continue;
+    if (leaves(text[i]))
+      rest(element, Scripts::rest, {goesOn});
+    else if (i == 0 || leaves(text[i - 1]))
+      rest(element, Scripts::rest, {begins});
+  }
+}
+
+void Hands::rest(const PageObject& element, std::string_view script, JSON::Array arguments) {
+  try {
+    reader_.run(element, script, std::move(arguments));
+  } catch (const CallRefused&) {
+    // Its page went on.
+  }
+}
+
+void Hands::leaveDate(const PageObject& field, const std::string& page) {
+  constexpr int parts = 7;  // of a date with its time
+  try {
+    for (int i = 0; i < parts && reader_.run(field, Scripts::takes) == JSON("date"); i++) press(page, "tab", 0);
+  } catch (const CallRefused&) {
+    // Its page went on.
   }
 }
 

@@ -59,16 +59,18 @@ class Hands {
     double x, y;
     bool isCovered;  ///< by something else
     bool isFrame;    ///< another page is shown there, which the element holds
+    bool isAway;     ///< it is out of sight
   };
 
   using Pointer = PlimProtocol::BrowserPointer;
   void tell(const std::string& tab, Pointer::Kind kind, int64_t count);
   void tell(const std::string& tab, Pointer::Kind kind, Point at, std::optional<Point> to = {}, Point wheel = {0, 0});
 
-  /// Brings the element into sight and gives a place of it on its tab's page. Throws when a press would not reach it.
-  Point aim(const Found& element, bool toPress);
+  /// Brings the element into sight, as `Scripts::aim` says, and gives a place of it on its tab's page. Throws when a
+  /// press would not reach it.
+  Point aim(const Found& element, bool toPress, std::string_view sight = "center");
   /// The same for a press, with some patience for what lies over it, such as a menu that fades out.
-  Point reach(const Found& element);
+  Point reach(const Found& element, std::string_view sight = "center");
   /// With a little patience. Throws when it stays disabled.
   void waitUntilEnabled(const Found& element);
   /// Until the browser gives the pointer to the element's frame. It finds frames of other sites by what it has drawn,
@@ -82,8 +84,13 @@ class Hands {
   PressGuard::End play(const Found& element, Point at, PressGuard::Way way, std::vector<Connection::Step> steps);
   void press(const std::string& session, std::string_view key, int64_t modifiers);
   void press(const std::string& session, const PageKey& key, int64_t modifiers);
-  /// A text as single keys, all or none of them, as long as the element's page has the keyboard.
-  void pressAll(const PageObject& element, const std::string& page, const std::string& text);
+  /// A text as single keys, all or none of them, as long as the element's page has the keyboard. `isLast`: no Return or
+  /// Tab comes behind it.
+  void pressAll(const PageObject& element, const std::string& page, const std::string& text, bool isLast = true);
+  /// Rests as `Scripts::rest` or `Scripts::settled` says, unless its page went on.
+  void rest(const PageObject& element, std::string_view script, Base::JSON::Array arguments = {});
+  /// Tab, out of the browser's own field for a date: it has one for each part and for its button.
+  void leaveDate(const PageObject& field, const std::string& page);
   /// A text without line breaks, as a part of a longer one.
   struct Piece {
     bool isFirst, isLast;
@@ -94,7 +101,10 @@ class Hands {
   /// As `Scripts::takes` says. Throws for what takes no text.
   std::string howItTakes(const PageObject& field);
   /// Puts it into what has the keyboard: `field`, or what that has passed it on to, which is `field` then.
-  void enter(const std::string& tab, PageObject& field, const std::string& text, Piece piece);
+  /// True where that opened a cell of a sheet.
+  bool enter(const std::string& tab, PageObject& field, std::string text, Piece piece);
+  /// Types the first letter as a key where `Scripts::isUnseen` says so; `field` is what has the keyboard then.
+  bool beginUnseen(const std::string& tab, PageObject& field, std::string& text);
   /// False when the field has lost the keyboard: then nothing was put in.
   bool putInto(const PageObject& field, const std::string& page, const std::string& text, bool isLast);
   /// What has the keyboard, with a little patience for a page that passes it on.

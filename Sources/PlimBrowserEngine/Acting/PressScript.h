@@ -10,6 +10,15 @@
   const around = x => x.parentElement || (x.getRootNode().host || null);
   const holds = (x, inner) => { for (; inner; inner = around(inner)) if (inner === x) return true; return false; };
   const elementOf = it => it.nodeType === 1 ? it : around(it) || it.getRootNode().host;
+  // Whether people see through all of it within that box.
+  const isClear = (e, box) => {
+    for (; e && e !== box; e = around(e)) {
+      const style = getComputedStyle(e);
+      const isPainted = !/, 0\)$/.test(style.backgroundColor) || style.backgroundImage !== 'none';
+      if (isPainted || Array.from(e.childNodes).some(it => it.nodeType === 3 && it.data.trim())) return false;
+    }
+    return !!e;
+  };
   const reaches = (e, hit) => {
     const pressed = 'a[href],area,button,summary,label,option,[onclick],[role=button],[role=link],[role=checkbox],' +
       '[role=switch],[role=radio],[role=tab],[role=option],[role^=menuitem],[role=treeitem]';
@@ -19,10 +28,11 @@
     if (its && its.control === hit) return true;
     const through = getComputedStyle(e).pointerEvents === 'none';
     if (!holds(hit, e)) {  // the cells of a sheet lie over the canvas that draws them
-      return through && hit.nodeName === 'CANVAS' && holds(around(hit), e);
+      if (through && hit.nodeName === 'CANVAS') return holds(around(hit), e);
+      return e.nodeName === 'CANVAS' && !hit.closest(pressed) && isClear(hit, around(e));
     }
-    // What lies around it counts within the same control.
-    return !e.matches(pressed) && (!!hit.closest(pressed) || getComputedStyle(hit).cursor === 'pointer');
+    // What lies around it counts within the same control, and in an editor that draws its lines by itself.
+    return !e.matches(pressed) && (!!hit.closest(pressed) || ['pointer', 'text'].includes(getComputedStyle(hit).cursor));
   };
 )"
 

@@ -44,9 +44,10 @@ inline constexpr std::string_view isDisabled = R"(function() {
   return !!control && control.matches(':disabled');
 })";
 
-/// Brings it into sight. Answers with its middle in its frame, what keeps a press from it, the width of the frame's
-/// view, and whether the frame is the page itself.
-inline constexpr std::string_view aim = R"(async function(toPress, sign) {)" PLIM_COVER PLIM_SIGN R"(
+/// Brings it into sight, as `sight` says: to the middle ("center"), no further than it must ("nearest"), or not at all
+/// ("still"). Answers with its middle in its frame, what keeps a press from it, the width of the frame's view, whether
+/// the frame is the page itself, and whether it is out of sight.
+inline constexpr std::string_view aim = R"(async function(toPress, sign, sight) {)" PLIM_COVER PLIM_SIGN R"(
   if (!this.isConnected || !saysStill(this, sign)) return {gone: true};
   // Whoever took the pointer would get the press wherever it is aimed, until somebody presses Escape.
   const taker = page => {
@@ -106,10 +107,11 @@ inline constexpr std::string_view aim = R"(async function(toPress, sign) {)" PLI
   const sleeps = toPress && asleep(e);
   if (sleeps) return {sleeps};
   const inside = box.top >= 0 && box.left >= 0 && box.bottom <= innerHeight && box.right <= innerWidth;
-  if (inside) found = place();
-  if (!found || found.blocked) {
+  if (inside || sight === 'still') found = place();
+  for (const way of {still: [], nearest: ['nearest', 'center']}[sight] || ['center']) {
+    if (found && !found.blocked) break;
     const from = e.getBoundingClientRect().top;
-    e.scrollIntoView({block: 'center', inline: 'center', behavior: 'instant'});
+    e.scrollIntoView({block: way, inline: way, behavior: 'instant'});
     // Long lists use their rows again for what comes into sight.
     if (e.getBoundingClientRect().top !== from) await new Promise(done => {
       requestAnimationFrame(() => requestAnimationFrame(done));
@@ -120,7 +122,14 @@ inline constexpr std::string_view aim = R"(async function(toPress, sign) {)" PLI
   }
   const cover = !toPress || !found.blocked ? null : !found.hit ? 'the edge of its page' :
     holds(found.hit, e) ? 'through' : blocker(e, found.hit);
-  return {...found.at, cover, isCovered: !!found.blocked, isFrame: isFrame(found.hit), ...whole};
+  const isCut = up => {
+    const box = up.getBoundingClientRect();
+    return getComputedStyle(up).overflow !== 'visible' && up !== document.body &&
+      (found.at.x < box.left || found.at.x > box.right || found.at.y < box.top || found.at.y > box.bottom);
+  };
+  let isAway = !found.hit;
+  for (let up = around(e); up && !isAway; up = around(up)) isAway = isCut(up);
+  return {...found.at, cover, isCovered: !!found.blocked, isAway, isFrame: isFrame(found.hit), ...whole};
 })";
 
 /// From now on the element's frame remembers whether the pointer moved over it; `hasHeard` tells.
@@ -211,13 +220,16 @@ inline constexpr std::string_view scrolled = R"(async function(dx, dy, before) {
 #undef PLIM_SCROLLER
 
 /// How what has the keyboard takes a text: as a whole ("text"), one sign for each box ("boxes"), by the browser's own
-/// hands ("drawn"), as single keys ("keys"), so for the parts of a date ("parts"), no more ("away"), or not at all:
-/// then the answer says why.
+/// hands ("drawn"), as single keys ("keys"), so for the parts of a date ("parts") unless the browser's own field takes
+/// all of it ("date"), no more ("away"), or not at all: then the answer says why.
 inline constexpr std::string_view takes = R"(function() {
   if (!this.isContentEditable && this.getRootNode().activeElement !== this) return 'away';
-  if (['date', 'month', 'week', 'time', 'datetime-local'].includes(this.type)) return 'keys';
+  if (['date', 'month', 'week', 'time', 'datetime-local'].includes(this.type)) return 'date';
   if (this.isContentEditable && (this.matches('[role=spinbutton]') || this.querySelector('[role=spinbutton]'))) return 'parts';
   if (this.maxLength === 1) return 'boxes';
+  // Sheets leave the keyboard in the field of a cell that is done, unseen, and hear of keys for the next one there.
+  if (this.closest('[role=grid],[role=treegrid]') &&
+      !this.checkVisibility({opacityProperty: true, visibilityProperty: true})) return 'keys';
   const fields = ['text', 'search', 'email', 'tel', 'url', 'number', 'password', 'textarea'];
   if (this.isContentEditable || fields.includes(this.type)) return 'text';
   if (this.editContext) return 'drawn';
@@ -228,6 +240,41 @@ inline constexpr std::string_view takes = R"(function() {
     controls.includes((this.getAttribute('role') || '').trim().split(/\s+/)[0]);
   if (control) return 'a button or another control has the keyboard, which a text would press; click the field first';
   return 'keys';
+})";
+
+/// A rest as a hand makes between keys, as long as the page is not busy by itself.
+inline constexpr std::string_view rest = R"(function(milliseconds) {
+  return new Promise(done => setTimeout(done, milliseconds));
+})";
+
+/// After a Return or Tab in a text. Pages put off what they do for the next field, block or cell: the keyboard gets to
+/// it late, or the page does not hear of the keys there.
+inline constexpr std::string_view settled = R"(function(isSheet) {
+  if (isSheet || this.closest('[role=grid],[role=treegrid]')) return new Promise(done => setTimeout(done, 100));
+  if (this.getRootNode().activeElement === this) return;
+  return new Promise(done => requestIdleCallback(done, {timeout: 1000}));
+})";
+
+/// Whether people do not see it: a page that draws its text by itself may show the field once it hears of a key.
+inline constexpr std::string_view isUnseen = R"(function() {
+  const box = this.getBoundingClientRect();
+  if (box.width <= 1 || box.height <= 1) return true;
+  const hit = this.getRootNode().elementFromPoint(box.left + box.width / 2, box.top + box.height / 2);
+  const label = hit && hit.closest('label');
+  return !!hit && !hit.contains(this) && !this.contains(hit) && !(label && label.control === this);
+})";
+
+/// Puts a whole date or time into the browser's own field for one, as its outline writes it. False for any other text.
+inline constexpr std::string_view putDate = R"(function(text) {
+  if (this.disabled || this.readOnly) return false;
+  const probe = document.createElement('input');
+  probe.type = this.type;
+  probe.value = text.trim().replace(/^(\d+-\d+-\d+) /, '$1T');
+  if (!probe.value) return false;
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value').set.call(this, probe.value);
+  this.dispatchEvent(new Event('input', {bubbles: true, composed: true}));
+  this.dispatchEvent(new Event('change', {bubbles: true}));
+  return true;
 })";
 
 /// Whether keys still go to the page that the element is in. Only its frames may have taken them.

@@ -214,7 +214,9 @@ class Builder {
     const Document& page = at.page;
     const Rect box = page.bounds(index);
     const std::string_view overflow = page.style(index, Document::overflow);
-    const bool clips = !overflow.empty() && overflow != "visible";
+    // The window takes what the body says of it.
+    const std::string_view name = page.at(index).name;
+    const bool clips = !overflow.empty() && overflow != "visible" && name != "BODY" && name != "HTML";
     const bool sees = page.style(index, Document::opacity) != "0";
     // People see what stands in for a field that its page made transparent.
     if (!sees && !hasStandIn(page, index)) around.clear = true;
@@ -270,13 +272,29 @@ class Builder {
     const int parent = it.parent;
     const bool painted =
         parent >= 0 && at.page.at(parent).layout >= 0 && at.page.style(parent, Document::backgroundClip) == "text";
-    if (clear && !painted) return;
+    if (clear && !painted && !liesOverCanvas(at, index)) return;
     const std::string_view words = beginning(it.text, mostText - text_);
     text_ += words.size();
     if (words.size() < it.text.size()) tree_.truncated = true;
     AXNode node{.role = "AXStaticText", .label = std::string(words)};
     place(node, at, index, around);
     out.text(std::move(node), asWritten);
+  }
+
+  /// Viewers of documents paint a page, and lay its words over it unseen.
+  bool liesOverCanvas(const Place& at, int index) {
+    const auto [found, isNew] = canvases_.try_emplace(&at.page);
+    if (isNew) {
+      for (size_t i = 0; i < at.page.elements().size(); i++) {
+        const Document::Element& it = at.page.elements()[i];
+        if (it.name == "CANVAS" && it.layout >= 0) found->second.push_back(at.page.bounds(static_cast<int>(i)));
+      }
+    }
+    const Rect box = at.page.bounds(index);
+    const double x = box.x + box.width / 2, y = box.y + box.height / 2;
+    return std::ranges::any_of(found->second, [&](const Rect& its) {
+      return x >= its.x && x <= its.x + its.width && y >= its.y && y <= its.y + its.height;
+    });
   }
 
   void place(AXNode& node, const Place& at, int index, const Surroundings& around) {
@@ -319,7 +337,10 @@ class Builder {
     if (it.name == "CANVAS") node.actions = {std::string(press)};
     TextFlow inside(found_);
     const bool isField = it.name == "INPUT" || it.name == "TEXTAREA" || node.role == "AXSecureTextField";
-    if (!isField && it.name != "SELECT" && it.name != "svg") children(at, index, around, inside);
+    if (it.name == "svg")
+      wordsOfDrawing(at, index, around, inside);
+    else if (!isField && it.name != "SELECT")
+      children(at, index, around, inside);
     if (it.name == "SELECT" && role == "AXList") options(at, index, around, inside);
     node.children = inside.take();
     if (!isField && isTextField(node.role) && it.name != "SELECT") {
@@ -346,6 +367,21 @@ class Builder {
       return out.link(std::move(node), inside);
     }
     out.push(std::move(node));
+  }
+
+  /// Its lines and shapes say nothing.
+  void wordsOfDrawing(const Place& at, int index, const Surroundings& around, TextFlow& out) {
+    for (int child : at.page.at(index).children) {
+      const Document::Element& it = at.page.at(child);
+      if (it.type != 1 || it.layout < 0 || around.depth > deepest) continue;
+      if (it.name == "text" || it.name == "foreignObject") {
+        visit(at, child, around, out);
+        continue;
+      }
+      Surroundings within = inside(at, child, around);
+      within.depth++;
+      wordsOfDrawing(at, child, within, out);
+    }
   }
 
   /// A cell with a sign alone that can be clicked, as a tick or the cross that deletes its row.
@@ -403,6 +439,7 @@ class Builder {
     std::vector<AXNode> nodes = inside.take();
     if (mayName(at.page, index) && !holdsControl(nodes)) tree_.silent.push_back(nameAt(at, index));
     if (nodes.empty()) return silent(at, index, around, out);
+    if (isSurface(at.page, index, nodes)) return silent(at, index, around, out, std::move(nodes.front().children));
     if (group.empty() && nodes.size() == 1) {
       AXNode& only = nodes.front();
       const bool isWords = only.role == "AXStaticText" && only.children.empty() && !only.asWritten;
@@ -413,6 +450,19 @@ class Builder {
     place(node, at, index, around);
     node.children = std::move(nodes);
     out.push(std::move(node));
+  }
+
+  /// A large drawing that takes the keyboard, as one on which a page has its parts put.
+  static bool isSurface(const Document& page, int index, const std::vector<AXNode>& nodes) {
+    constexpr double smallest = 200;  // points
+    const AXNode& only = nodes.front();
+    if (nodes.size() > 1 || only.role != "AXImage" || !only.label.empty()) return false;
+    const Rect box = page.at(index).layout < 0 ? Rect{} : page.bounds(index);
+    return box.width > smallest && box.height > smallest && takesFocus(page, index);
+  }
+
+  static bool takesFocus(const Document& page, int index) {
+    return !page.attribute(index, "tabindex").value_or("-1").starts_with('-');
   }
 
   /// A caption, a message or a word to press is no part of the words beside it, however close they stand.
@@ -445,8 +495,8 @@ class Builder {
   }
 
   /// Something without words: a sign that can be clicked, though its page calls it no button, or a part of the page
-  /// that has a name or takes the keyboard, as a map.
-  void silent(const Place& at, int index, const Surroundings& around, TextFlow& out) {
+  /// that has a name or takes the keyboard, as a map. `words` stand in its drawing.
+  void silent(const Place& at, int index, const Surroundings& around, TextFlow& out, std::vector<AXNode> words = {}) {
     constexpr double largest = 200;  // points
     const Document& page = at.page;
     if (page.at(index).layout < 0 || !shows(at, index, around)) return;
@@ -454,8 +504,7 @@ class Builder {
     if (box.width < 4 || box.height < 4) return;
     const bool isButton = page.at(index).clickable && box.width <= largest && box.height <= largest;
     const std::string name = saidName(at, index);
-    const bool takesFocus = page.attribute(index, "tabindex").value_or("-1").front() != '-';
-    if (!isButton && name.empty() && !takesFocus) return;
+    if (!isButton && name.empty() && !takesFocus(page, index)) return;
     AXNode node{.role = isButton ? "AXButton" : "AXGroup", .label = isButton ? nameOf(at, index, "AXButton") : name};
     node.enabled = isEnabled("AXButton", around);
     if (!isButton) node.actions = {std::string(press)};
@@ -463,6 +512,7 @@ class Builder {
     const auto looks = id ? id : page.attribute(index, "class");
     if (looks && !looks->empty()) node.identifier = std::string(*looks);
     place(node, at, index, around);
+    node.children = std::move(words);
     out.push(std::move(node));
   }
 
@@ -743,7 +793,8 @@ class Builder {
   const SaidRoles& said_;
   const bool wantsDrawn_;
   PageTree& tree_;
-  std::vector<std::vector<Document>> documents_;  // of each part
+  std::vector<std::vector<Document>> documents_;           // of each part
+  std::map<const Document*, std::vector<Rect>> canvases_;  // of those that were asked for
   std::vector<PageElement> found_;
   size_t text_ = 0;          // bytes of it so far
   std::vector<Call> calls_;  // how the tree's elements are called

@@ -434,11 +434,14 @@ void Tabs::make(const std::string& tab) {
   noticeEnd();
   if (!with(tab, [](Tab&) {})) {
     const std::vector<std::string> closed = makeRoom();
-    const JSON made = call("", "Target.createTarget", {{"url", "about:blank"}});
+    // The browser draws one tab of a window.
+    const JSON made = call("", "Target.createTarget", {{"url", "about:blank"}, {"newWindow", true}});
     take(made.textAt("targetId").value_or(""), tab, std::nullopt);
     for (const std::string& each : closed) note(tab, each);
   }
 }
+
+void Tabs::bringUp(const std::string& tab) { call("", "Target.activateTarget", {{"targetId", at(tab).target}}); }
 
 void Tabs::open(const std::string& address, const std::string& tab) {
   if (Base::lower(address.substr(0, 5)) == "file:") {  // the browser itself would show any file and folder

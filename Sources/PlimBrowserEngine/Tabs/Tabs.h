@@ -32,6 +32,8 @@ class Tabs {
   void make(const std::string& tab);
   /// Opens an address in a tab, which is made when there is none. The browser itself opens no file of this machine.
   void open(const std::string& address, const std::string& tab);
+  /// Before the others of its window, as those that a link opened: the browser draws no other there.
+  void bringUp(const std::string& tab);
   /// What opens files instead; set before the first tab.
   using OpenFile = std::function<void(const std::string& path, const std::string& tab)>;
   void openFilesWith(OpenFile open) { openFile_ = std::move(open); }

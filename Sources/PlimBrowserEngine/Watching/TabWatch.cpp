@@ -71,6 +71,7 @@ void TabWatch::catchUp() {
   if (!next) return;
   stop(next->session);  // else one that could not be stopped before would be in the way
   try {
+    tabs_.bringUp(next->tab);
     tabs_.call(next->session, "Page.startScreencast",
                {{"format", "jpeg"},
                 {"quality", policy_.browserWatchQuality},

@@ -731,6 +731,7 @@ ShotPainter::Covered PrivateBrowser::screenshot(const Place& tab, const PlimCore
   stops_.clear(its, Stops::Wish::look);
   checkTexts(its);
   const std::string session = tabs_.at(its).session;
+  tabs_.bringUp(its);
   std::optional<std::string> png;
   std::vector<AXNode::Rect> places = hiddenPlaces(its, filter);
   for (int looks = 1; looks <= enough; looks++) {

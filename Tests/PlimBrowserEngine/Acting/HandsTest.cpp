@@ -105,6 +105,27 @@ TEST_F(HandsTest, PressesTheCellsThatLieOverACanvas) {
   EXPECT_EQ(title(), "column 1");
 }
 
+TEST_F(HandsTest, PressesACanvasThroughTheClearLayerThatTakesThePointer) {
+  const auto sheet = [](const std::string& layer) {
+    return "<div style='position:relative;width:200px'><canvas width=200 height=40 aria-label=Sheet></canvas><div "
+           "id=layer style='position:absolute;inset:0;" +
+           layer + "'><p style='height:40px'></p></div></div><script>layer.onclick = () => document.title = 1</script>";
+  };
+  show(sheet(""));
+  click("Sheet");
+  EXPECT_EQ(title(), "1");
+  show(sheet("background:white"));
+  EXPECT_THAT(refusal([&] { click("Sheet"); }), HasSubstr("nothing was done"));
+}
+
+TEST_F(HandsTest, PressesALineOfAnEditorThatDrawsItself) {
+  show(
+      R"html(<div id=editor style="cursor:text"><div style="pointer-events:none"><div>one</div><div>two</div></div></div>
+    <script>editor.onmousedown = e => document.title = 'at ' + Math.floor(e.offsetY / 10)</script>)html");
+  click("two");
+  EXPECT_THAT(title(), testing::StartsWith("at "));
+}
+
 TEST_F(HandsTest, TypesKeysWhereAPageListensToKeys) {
   show(R"html(<canvas tabindex=0 aria-label=Sheet onkeydown="document.title += event.key"></canvas>
     <button onclick="document.title = 'pressed'">Send</button><title>:</title>)html");
@@ -116,6 +137,117 @@ TEST_F(HandsTest, TypesKeysWhereAPageListensToKeys) {
   click("Send");
   EXPECT_THAT(refusal([&] { browser->type("a b", "m1"); }), HasSubstr("click the field first"));
   EXPECT_EQ(title(), "pressed");
+}
+
+TEST_F(HandsTest, DragsToWhatWasOutOfSight) {
+  for (const char* gap : {"150", "2000"}) {
+    show("<title>-</title><div style='height:300px;overflow:auto'><p>Start</p><p style='height:" + std::string(gap) +
+         R"html(px'>Between</p><p>End</p><p style="height:2000px">Behind</p></div><script>
+      onmousedown = e => { e.preventDefault(); document.title = e.target.textContent }
+      onmouseup = e => { document.title += ' to ' + e.target.textContent }</script>)html");
+    browser->drag(find("Start"), find("End"));
+    EXPECT_EQ(title(), "Start to End") << gap;
+  }
+}
+
+TEST_F(HandsTest, TypesFromCellToCellOfASheet) {
+  for (int presses : {1, 2}) {  // the second opens the cell
+    show(R"html(<table role=grid id=sheet><tr><td role=gridcell tabindex=0>Ann<td role=gridcell tabindex=0>1
+        <td role=gridcell tabindex=0>-</table><script>
+      const cells = [...document.querySelectorAll('td')]
+      let at = 0, field = null, opens = false
+      const open = text => {
+        cells[at].innerHTML = '<input>'
+        field = cells[at].firstChild
+        field.value = text
+        field.focus()
+        opens = false
+      }
+      sheet.ondblclick = () => open('')
+      sheet.onkeydown = e => {
+        if (e.key === 'Tab') {
+          e.preventDefault()
+          setTimeout(() => {
+            if (field) cells[at].textContent = field.value
+            field = null
+            document.title = cells.map(each => each.textContent.trim()).join('|')
+            cells[++at]?.focus()
+          }, 60)
+        } else if (!field && !opens) {
+          opens = true
+          setTimeout(open, 30, e.key)
+        }
+      }</script>)html");
+    browser->click(find("Ann"), PlimCore::MouseButton::left, presses);
+    browser->type("Bert\t25\tnew\t", "m1");
+    EXPECT_TRUE(eventually([&] { return title() == "Bert|25|new"; })) << title();
+  }
+}
+
+TEST_F(HandsTest, TypesKeysWhereASheetKeepsAnUnseenField) {
+  show(R"html(<title>:</title><div role=grid aria-label=Sheet onkeydown="document.title += event.key">
+    <span style="opacity:0"><input id=last value=old></span></div><script>last.focus()</script>)html");
+  browser->type("27", "m1");
+  EXPECT_EQ(title(), ":27");
+}
+
+TEST_F(HandsTest, TypesIntoASheetThatOpensItsUnseenFieldAtTheFirstKey) {
+  show(
+      R"html(<div id=box style="width:0;overflow:hidden"><div id=field contenteditable aria-label=Cell></div></div><script>
+    const cells = []
+    let isOpen = false
+    field.onkeydown = e => {
+      if (e.key === 'Tab') {
+        e.preventDefault()
+        cells.push(isOpen ? field.textContent : 'nothing')
+        document.title = cells.join('|')
+        isOpen = false
+        field.textContent = ''
+        box.style.width = 0
+      } else if (!isOpen) {
+        isOpen = true
+        box.style.width = '90px'
+      }
+    }
+    field.focus()</script>)html");
+  browser->type("Bert\t25\t7\t", "m1");
+  EXPECT_EQ(title(), "Bert|25|7");
+}
+
+TEST_F(HandsTest, TypesLinesIntoBlocksThatHearOfKeysLate) {
+  show(
+      R"html(<div id=blocks></div><button onclick="document.title = [...blocks.children].map(e => e.innerText).join('|')">
+    Save</button><script>
+    const add = after => {
+      const block = document.createElement('div')
+      block.contentEditable = true
+      block.setAttribute('aria-label', 'Text')
+      after ? after.after(block) : blocks.append(block)
+      requestIdleCallback(() => block.addEventListener('keydown', e => {
+        if (e.key !== 'Enter') return
+        e.preventDefault()
+        add(block).focus()
+      }))
+      return block
+    }
+    add().style.height = '20px'</script>)html");
+  click("Text");
+  browser->type("Dear all,\nsee you\nsoon\nAnna", "m1");
+  click("Save");
+  EXPECT_EQ(title(), "Dear all,|see you|soon|Anna");
+}
+
+TEST_F(HandsTest, TypesWholeDatesAsTheOutlineWritesThem) {
+  show(
+      R"html(<form onchange="document.title = [...new FormData(this).values()].join('|')"><input name=a aria-label=Name>
+    <input name=b type=date value=2027-01-04><input name=c type=time><input name=d type=datetime-local>
+    <input name=e></form>)html");
+  click("Name");
+  browser->type("Ann\t2027-05-07\t14:30\t2027-05-06 09:15\tlast\t", "m1");
+  EXPECT_EQ(title(), "Ann|2027-05-07|14:30|2027-05-06T09:15|last");
+  click("Name");
+  browser->type("\t11/11/2028\t15:45\t", "m1");
+  EXPECT_THAT(title(), HasSubstr("|2028-11-11|15:45|")) << "as the field shows dates";
 }
 
 TEST_F(HandsTest, TypesIntoAnEditorThatIsAFrame) {

@@ -69,6 +69,17 @@ TEST_F(PageReadingTest, ReadsControlsThatAPageDrawsItself) {
   }
 }
 
+TEST_F(PageReadingTest, ReadsTheWordsOfDrawingsAndOfPagesThatAViewerPaints) {
+  show(R"html(<svg width=300 height=60><g><rect width=90 height=20 /><text y=15>Dig the <tspan>ground</tspan></text></g>
+      <g opacity=0><text y=40>unseen</text></g><path d='M0 0L9 9'/></svg>
+    <div style="position:relative"><canvas width=300 height=60></canvas><div style="position:absolute;inset:0">
+      <span style="position:absolute;color:transparent">Travel claim</span></div></div>
+    <p style="color:transparent">beside</p>
+    <div id=chart tabindex=0><svg width=300 height=300><text y=20>Step</text></svg></div>)html");
+  EXPECT_THAT(outline(), AllOf(HasSubstr("AXStaticText \"Dig the ground\""), HasSubstr("AXStaticText \"Travel claim\""),
+                               HasSubstr("AXGroup #chart"), Not(HasSubstr("unseen")), Not(HasSubstr("beside"))));
+}
+
 TEST_F(PageReadingTest, TellsWordsApartThatArePressedOneByOne) {
   show(
       R"html(<title>-</title><p><span>Edit</span> <span>Remove</span></p><p><a>Open</a> <a>Close</a></p><div>See <a>More</a></div>

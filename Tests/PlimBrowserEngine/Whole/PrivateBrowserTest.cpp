@@ -32,6 +32,23 @@ TEST_F(PrivateBrowserTest, ShowsWhatAPersonSeesAndNothingElse) {
   for (const char* hidden : {"clear", "beside", "tiny", "hunter2"}) EXPECT_THAT(page, Not(HasSubstr(hidden)));
 }
 
+TEST_F(PrivateBrowserTest, ReadsAPageWhoseBodyHasNoHeight) {
+  show(R"(<!doctype html><body style="overflow:hidden;margin:0"><div style="position:absolute;top:20px">Words</div>)");
+  EXPECT_THAT(outline(), HasSubstr("AXStaticText \"Words\""));
+}
+
+TEST_F(PrivateBrowserTest, TakesPicturesOfTabsThatLieBehind) {
+  const std::string page =
+      "<input id=p type=password value=hunter2 aria-label=Secret><a href=/page target=_blank>More</a>";
+  show(page);
+  show(page, "m2");
+  Base::pause(Base::monotonicClock(), 1);  // the browser goes on to draw a tab behind for half a second
+  for (const char* tab : {"m1", "m2", "m1"}) EXPECT_EQ(browser->screenshot(tab, filter).hidden, 1) << tab;
+  click("More", "m2");
+  Base::pause(Base::monotonicClock(), 1);
+  for (const char* tab : {"m1", "m2"}) EXPECT_EQ(browser->screenshot(tab, filter).hidden, 1) << tab;
+}
+
 TEST_F(PrivateBrowserTest, HidesAPasswordThatItsPageShows) {
   show("<input id=p type=password value=hunter2 aria-label=Secret><button onclick=\"p.type='text'\">Show</button>");
   click("Show");
