@@ -38,12 +38,18 @@ void endWell() {
   std::_Exit(0);  // the host's threads still use what a usual exit takes down
 }
 
+/// What belongs to the thread that ends the process goes first, while all that the others use is there.
+struct First {
+  ~First() { endWell(); }
+};
+
 }  // namespace
 
 ExitWatch::ExitWatch(std::function<void()> end) {
   set(std::move(end));
   static const int isSet = std::atexit(endWell);
   static_cast<void>(isSet);
+  [[maybe_unused]] thread_local const First first;
 }
 
 ExitWatch::~ExitWatch() { set(nullptr); }
