@@ -1,3 +1,5 @@
+#include <set>
+
 #include "Base/JSON/Record.h"
 #include "Base/Threads/Within.h"
 #include "PlimCore/Browser/PlimBrowser.h"
@@ -65,8 +67,10 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
 
     const Call call{step.tool, arguments, caller_};
     const PlimTrails::TrailInto into{{}, step.intoEmpty, step.intoHeld, step.keysGoTo, step.intoText};
+    // The person may have gone back to a window of theirs meanwhile, in the same application.
+    const bool goesOn = step.app && worked_.contains(*step.app);
     const ToolResult result =
-        logged(runner_, caller_, "trail." + step.tool, {}, [&] { return act(runner_, call, *action, &into); });
+        logged(runner_, caller_, "trail." + step.tool, {}, [&] { return act(runner_, call, *action, &into, goesOn); });
     if (result.isError) {
       const std::string code = result.structured.textAt("code").value_or("failed");
       if (code == "asked") {
@@ -77,6 +81,7 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
     }
     if (auto other = otherThanPlanned(result)) return failed("differs", *other);
     if (step.tool == "open_url") noteTab(result.structured);
+    if (step.app) worked_.insert(*step.app);
     return {TrailOutcome::Ok{TrailApps::after(result.structured)}};
   }
 
@@ -124,6 +129,7 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
   std::optional<std::string> tab_;  // that the run opened, as an application
   SnapshotBook::Snapshot last_;     // the latest reading, until a step acts on it
   std::optional<JSON::Object> asked_;
+  std::set<std::string> worked_;  // applications in which it has done a step
   bool isDone_ = false;
 };
 

@@ -395,6 +395,28 @@ TEST_F(Trails, RenameNothingElseThanTheyWereToldTo) {
   }
 }
 
+TEST_F(Trails, PressNothingInAWindowToWhichThePersonWentBack) {
+  std::filesystem::remove_all(folder);
+  fake.caller.identity = "a";
+  auto& sink = fake.session.sink;
+  sink.windows = {{1, PlimCore::AppWindows::never}, {2, PlimCore::AppWindows::never}};
+  sink.window = 2;
+  sink.aimed = 2;
+  work();
+  ASSERT_THAT(keep(), StartsWith(R"({"kept")"));
+  for (const uint32_t front : {1, 2}) {
+    saved = false;
+    sink.onPerform = [&](const Action& action) {
+      saved = action.as<Action::Click>();
+      sink.aimed = front;
+    };
+    sink.aimed = 2;
+    EXPECT_THAT(fake.say("trails", R"({"name":"save","run":true})"),
+                HasSubstr(front == 2 ? R"("done":true)" : "another window of org.editor"));
+    EXPECT_EQ(saved, front == 2);
+  }
+}
+
 TEST_F(Trails, OrderNoMoreThanWhenTheyWereKept) {
   std::filesystem::remove_all(folder);
   std::vector<std::string> cart = {"Tea € 4.50"};
