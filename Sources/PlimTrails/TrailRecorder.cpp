@@ -107,7 +107,12 @@ void markHeld(std::vector<TrailStep>& steps, std::span<const TrailDeed> deeds, c
   for (size_t i = 0; i < steps.size(); i++) {
     if (!steps[i].into) continue;
     steps[i].into->text = heldBy(steps[i], std::span(steps).first(i), deeds[i].seen.held, params);
-    if (steps[i].into->text) steps[i].into->held.reset();
+    if (!steps[i].into->text) continue;
+    steps[i].into->held.reset();
+    std::optional<std::vector<std::string>>& keys = steps[i].into->keys;
+    if (!keys || keys->front().starts_with("AX")) continue;
+    keys.reset();  // the place is told by what stands there, however much of it is selected
+    steps[i].into->empty = false;
   }
 }
 

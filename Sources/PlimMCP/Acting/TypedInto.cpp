@@ -154,11 +154,15 @@ std::optional<std::vector<std::string>> keysGoTo(CoreRunner& runner, const std::
   return keys;
 }
 
-/// What stands in the field of one line that has the keyboard; empty in others.
+/// What stands in the field of one line that has the keyboard; empty in others. Some file managers have a text of many
+/// lines for the name under an icon, and select what is to be written over.
 std::string textInLine(CoreRunner& runner, const std::string& app) {
   const std::optional<PlimCore::AXNode> focused = focusIn(runner, app).element;
-  const bool isLine = focused && PlimTrails::TrailAfter{.focusedRole = focused->role}.isInLine();
-  return isLine ? focused->value.value_or("") : "";
+  if (focused && PlimTrails::TrailAfter{.focusedRole = focused->role}.isInLine()) return focused->value.value_or("");
+  if (!focused || focused->role != "AXTextArea" || PlimCore::PlimBrowser::names(app)) return "";
+  const std::optional<PlimCore::TextCursor> cursor = runner.observer->textCursor(app);
+  const std::string text = cursor ? cursor->before + cursor->selected + cursor->behind : "";
+  return cursor && !cursor->selected.empty() && text.find('\n') == text.npos ? text : "";
 }
 
 /// How often the text goes on to another field.
@@ -197,7 +201,7 @@ std::optional<TypedInto> lookWhere(CoreRunner& runner, const Action& action, con
     input = runner.observer->focusedInput(*app);
     if (type) typed.into.empty = runner.observer->isEmptyText(*app);
     typed.into.keys = keysGoTo(runner, *app, type ? tabsIn(type->text) : 0);
-    if (input && input->kind == FieldFocus::text && input->held > 0) typed.held = textInLine(runner, *app);
+    if (input && input->kind == FieldFocus::text && input->held != 0) typed.held = textInLine(runner, *app);
   } catch (const std::exception&) {
     // A page that is held up tells nothing; the action itself says why.
   }

@@ -359,7 +359,12 @@ TEST_F(Trails, RenameNothingElseThanTheyWereToldTo) {
   fake.session.policy.trailFindWait = 0.2;
   fake.session.policy.trailReadStep = 0.05;
   PlimCore::AXNode name;
-  const auto holding = [&](const char* text) { name = withValue(withKeyboard(element(3, "AXTextField", "")), text); };
+  bool isArea = false;  // as under an icon, with the name selected but for its ending
+  const auto holding = [&](const std::string& text) {
+    name = withValue(withKeyboard(element(3, isArea ? "AXTextArea" : "AXTextField", "")), text.c_str());
+    const size_t ending = std::min(text.find('.'), text.size());
+    fake.observer.cursor = PlimCore::TextCursor{"", text.substr(0, ending), text.substr(ending)};
+  };
   fake.observer.onOutline = [&](const Observer::OutlineWish&) {
     std::vector<PlimCore::AXNode> elements = {element(2, "AXCell", "a.txt"), element(5, "AXCell", "notes.txt"), name};
     if (saved) elements.push_back(element(20, "AXStaticText", "Saved"));
@@ -372,9 +377,11 @@ TEST_F(Trails, RenameNothingElseThanTheyWereToldTo) {
   fake.observer.input = PlimCore::FocusedInput{PlimCore::FieldFocus::text, 5};
   fake.observer.emptyText = false;
   fake.session.sink.onPerform = [this](const Action& action) { saved = !action.as<Action::Click>(); };
-  for (const bool types : {true, false}) {
-    SCOPED_TRACE(types ? "type" : "set_value");
+  for (const auto& [types, inArea] : {std::pair(true, false), {false, false}, {true, true}}) {
+    SCOPED_TRACE(std::string(types ? "type" : "set_value") + (inArea ? " in an area" : ""));
     std::filesystem::remove_all(folder);
+    isArea = inArea;
+    if (isArea) fake.observer.input->held.reset();
     holding("a.txt");
     fake.call("observe", "{}");
     fake.call("click", R"({"observe":false,"element":"s)" + std::to_string(reads) + R"(.e2"})");
