@@ -55,6 +55,7 @@ BASE_FIELDS(TrailCheck) {
   field("role", it.role);
   field("exact", it.exact);
   field("whole", it.whole, Base::mayBeMissing);
+  field("noDialog", it.noDialog, Base::mayBeMissing);
 }
 
 BASE_FIELDS(TrailRuns) {
@@ -162,6 +163,7 @@ std::string TrailStep::said() const {
 bool TrailCheck::usable() const { return (text && !text->empty()) || (role && !role->empty()); }
 
 bool TrailCheck::passes(const TrailNode& node) const {
+  if (noDialog && TrailForm::onlyAsks(node)) return false;
   auto holds = [this](const std::string& words) {
     if (exact) return words == *text;
     return whole ? Base::sameIgnoringCase(Base::trimmed(words), Base::trimmed(*text))

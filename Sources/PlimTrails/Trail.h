@@ -102,6 +102,7 @@ struct TrailCheck {
   bool exact = false;  ///< the text is the whole label, value or identifier
   bool whole =
       false;  ///< the same in any case, as it was when the trail was kept: "Saved" does not show in "Not saved"
+  bool noDialog = false;  ///< it showed in no mere question, where "Replace a.txt?" would hold the text too
 
   /// Whether it asks for anything.
   bool usable() const;

@@ -79,6 +79,19 @@ size_t articlesAround(const TrailWalk& screen, size_t button) {
 
 }  // namespace
 
+bool TrailForm::onlyAsks(const TrailNode& window) {
+  constexpr std::string_view asking[] = {"AXWindow", "AXSheet",  "AXGroup",   "AXStaticText",
+                                         "AXImage",  "AXButton", "AXCheckBox"};
+  if (window.role != TrailForm::window) return false;
+  const TrailWalk walk(window);
+  bool hasButton = false, hasOther = false;
+  for (size_t i = 0; i < walk.size(); i++) {
+    hasButton = hasButton || walk[i].role == "AXButton";
+    hasOther = hasOther || !isOf(asking, walk[i].role);
+  }
+  return hasButton && !hasOther;
+}
+
 std::string TrailForm::documentOf(std::string_view title) {
   std::string document(title);
   for (const char* mark : {"*", "●", "•"}) document = Base::replaced(document, mark, " ");

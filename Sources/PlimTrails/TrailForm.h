@@ -29,6 +29,9 @@ inline constexpr std::string_view heading = "AXHeading";
 inline constexpr std::string_view window = "AXWindow";
 inline constexpr std::string_view articles = "the number of articles on the page";
 
+/// Whether a window holds nothing but texts and buttons, as questions do.
+bool onlyAsks(const TrailNode& window);
+
 /// A window's title without the marks of a document that is not saved yet.
 std::string documentOf(std::string_view title);
 

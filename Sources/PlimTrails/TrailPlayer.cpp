@@ -230,6 +230,8 @@ TrailCall TrailPlayer::call(std::optional<TrailElement> element) const {
     made.keysGoTo = *current().into->keys;
     for (std::string& each : *made.keysGoTo) each = *filled(each, params_).string();
   }
+  const bool actsBehind = current().target || current().tool == "menu";
+  made.inFront = actsBehind && current().after && current().after->focusedRole;
   if (current().into && current().into->text) made.intoText = *filled(*current().into->text, params_).string();
   for (auto& [name, value] : made.arguments) value = filledArgument(name, value, params_);
   return made;

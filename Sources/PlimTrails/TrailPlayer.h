@@ -37,6 +37,7 @@ struct TrailCall {
   std::optional<std::vector<std::string>> keysGoTo = {};  ///< as `TrailInto::keys`
   bool isUntold = false;                                  ///< agents do not read its text
   std::optional<std::string> intoText = {};               ///< as `TrailInto::text`
+  bool inFront = false;  ///< it would be done behind, too, but led the keyboard to where the next step needs it
   bool operator==(const TrailCall&) const = default;
 };
 

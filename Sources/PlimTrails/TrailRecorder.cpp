@@ -134,6 +134,21 @@ void forgetDocuments(std::vector<TrailStep>& steps) {
   }
 }
 
+/// Another run may begin with the keyboard elsewhere, or in windows behind the person's. What has it after a step
+/// counts only where the next one goes by keys, and as a sign of how the last one ended.
+void forgetFocus(std::vector<TrailStep>& steps, const TrailPolicy& policy) {
+  for (size_t i = 0; i < steps.size(); i++) {
+    TrailStep& step = steps[i];
+    if (!step.after || step.after->focused || step.after->chosen) continue;
+    const bool findsItself = i + 1 < steps.size() && (steps[i + 1].target || steps[i + 1].tool == "menu");
+    if (policy.openers.contains(step.tool) || step.tool == "focus_app") {
+      if (findsItself) step.after->focusedRole.reset();
+    } else if (step.target && (findsItself || !step.after->focusedRole)) {
+      step.after.reset();
+    }
+  }
+}
+
 /// The choices that go along with the last of the deeds though none of them touched them: the tab that it is on, and
 /// of a button what stands between the fields that were filled and itself.
 TrailChoices choicesOf(std::span<const TrailDeed> deeds, const TrailParameters& params) {
@@ -307,9 +322,11 @@ std::variant<Trail, TrailRefusal> TrailRecorder::keep(const Wish& wish, const st
     return refusal;
   }
   trail.check.whole = whole.passes(*screen);
+  trail.check.noDialog = !TrailForm::onlyAsks(*screen);
   markChosen(trail.steps, params);
   markHeld(trail.steps, std::span(deeds_).subspan(first), params);
   forgetDocuments(trail.steps);
+  forgetFocus(trail.steps, policy_);
   for (const auto& [name, text] : wish.params) {
     const std::string mark = TrailParams::mark(name);
     const auto filled = std::ranges::count_if(trail.steps, [&](const TrailStep& step) { return fills(step, mark); });

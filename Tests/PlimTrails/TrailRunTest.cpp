@@ -367,6 +367,39 @@ TEST_F(Recorder, KeepsTheLastActionsWithTheirParameters) {
   EXPECT_EQ(keep(2, {{"file", "pdf"}}), "bad_arguments: param file: no step used the text \"pdf\" as a whole argument");
 }
 
+TEST_F(Recorder, KeepsWhatHasTheKeyboardWhereTheNextStepGoesByIt) {
+  const TrailTarget button{"target", {"AXButton", "Close", {}, {}, {}, {}}};
+  const TrailAfter front{.app = app, .focusedRole = "AXTextArea"}, behind{.app = app};
+  recorder.note({"focus_app", {}, {}, app, front}, {});
+  recorder.note({"click", {}, button, app, behind}, {});
+  recorder.note({"menu", {}, {}, app, front}, {});
+  recorder.note({"key", {}, {}, app, front}, {});
+  recorder.note({"click", {}, button, app, front}, {});
+  recorder.note({"click", {}, button, app, front}, {});
+  ASSERT_EQ(keep(1), "kept");
+  EXPECT_EQ(kept.steps[0].after, behind) << "that it is in front";
+  EXPECT_EQ(kept.steps[1].after, std::nullopt) << "a menu follows, whatever window is in front";
+  EXPECT_EQ(kept.steps[2].after, front) << "a key follows";
+  EXPECT_EQ(kept.steps[4].after, std::nullopt);
+  EXPECT_EQ(kept.steps[5].after, front) << "it tells how the work ended";
+}
+
+TEST_F(Recorder, TakesNoQuestionAboutAFileForItsResult) {
+  const auto question = [&] {
+    TrailNode asked = part(1, "AXWindow", "Question");
+    asked.children = {part(2, "AXStaticText", "Saved.txt is there already. Replace it?"), part(3, "AXButton", "No")};
+    return asked;
+  }();
+  screen = part(1, "AXWindow", "Saved.txt - Editor");
+  click("AXButton", "Save");
+  ASSERT_EQ(keep(1), "kept");
+  EXPECT_TRUE(kept.check.passes(*screen));
+  EXPECT_FALSE(kept.check.passes(question));
+  screen = question;
+  ASSERT_EQ(keep(1), "kept");
+  EXPECT_TRUE(kept.check.passes(question)) << "it was one when the trail was kept";
+}
+
 TEST_F(Recorder, ACountThatWentIntoTwoFieldsTellsNeither) {
   for (const char* text : {"2", "2", "Room 2"}) recorder.note({"type", {{"text", text}}, {}, {}, {}}, {});
   EXPECT_THAT(keep(1, {{"nights", "2"}}), HasSubstr("param nights: 2 steps used the text \"2\""));

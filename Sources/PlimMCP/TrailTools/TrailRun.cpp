@@ -25,6 +25,10 @@ TrailOutcome failed(std::string code, std::string message) {
   return {TrailOutcome::Failed{std::move(code), std::move(message)}};
 }
 
+TrailOutcome failure(const ToolResult& result) {
+  return failed(result.structured.textAt("code").value_or("failed"), result.structured.textAt("message").value_or(""));
+}
+
 /// The screen and the hands of one run: each step is a call of the agent like any other.
 class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
  public:
@@ -65,6 +69,12 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
     arguments["observe"] = false;
     arguments["summary"] = name_ + " " + std::to_string(step.step);
 
+    if (step.inFront && step.app && !isInFront(*step.app)) {
+      const Call up{"focus_app", {{"bundle_id", *step.app}, {"observe", false}, {"summary", name_}}, caller_};
+      const ToolResult came = act(runner_, up, PlimCore::ActionName::focusApp);
+      if (came.isError) return failure(came);
+    }
+
     const Call call{step.tool, arguments, caller_};
     const PlimTrails::TrailInto into{{}, step.intoEmpty, step.intoHeld, step.keysGoTo, step.intoText};
     // The person may have gone back to a window of theirs meanwhile, in the same application.
@@ -72,12 +82,11 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
     const ToolResult result =
         logged(runner_, caller_, "trail." + step.tool, {}, [&] { return act(runner_, call, *action, &into, goesOn); });
     if (result.isError) {
-      const std::string code = result.structured.textAt("code").value_or("failed");
-      if (code == "asked") {
+      if (result.structured.textAt("code") == "asked") {
         if (step.isUntold) arguments.erase("text");
         asked_ = JSON::Object{{"tool", step.tool}, {"arguments", std::move(arguments)}};
       }
-      return failed(code, result.structured.textAt("message").value_or(""));
+      return failure(result);
     }
     if (auto other = otherThanPlanned(result)) return failed("differs", *other);
     if (step.tool == "open_url") noteTab(result.structured);
@@ -97,6 +106,13 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
     } catch (const std::exception&) {
       return false;
     }
+  }
+
+  /// Pages have a keyboard of their own.
+  bool isInFront(const std::string& app) const {
+    if (PlimCore::PlimBrowser::names(app) || !runner_.observer) return true;
+    const std::optional<PlimCore::Glance> now = runner_.observer->quickGlance(std::nullopt);
+    return !now || !now->focus.bundleID || now->focus.bundleID == app;
   }
 
   /// Kept trails name the agent browser as a whole; what they do there belongs into the tab that this run opened.

@@ -424,6 +424,28 @@ TEST_F(Trails, PressNothingInAWindowToWhichThePersonWentBack) {
   }
 }
 
+TEST_F(Trails, BringUpTheWindowWhereAMenuLedToAField) {
+  std::filesystem::remove_all(folder);
+  saved = true;
+  std::string front = "org.editor";
+  fake.observer.focus = PlimCore::AXFocus{"Editor", "org.editor", {}, element(2, "AXTextField", "Name"), 1, {}};
+  fake.observer.onGlance = [&](const auto&) { return PlimCore::Glance{.focus = {.app = front, .bundleID = front}}; };
+  fake.call("menu", R"({"app":"org.editor","path":["File","New Folder"],"observe":false})");
+  fake.call("type", R"({"app":"org.editor","text":"Letters","observe":false})");
+  ASSERT_THAT(keep(), StartsWith(R"({"kept")"));
+  for (const bool isBehind : {false, true}) {
+    saved = false;
+    front = isBehind ? "org.persons" : "org.editor";
+    std::vector<std::string> did;
+    fake.session.sink.onPerform = [&](const Action& action) {
+      did.emplace_back(Base::textOf(action.name()));
+      saved = action.as<Action::Type>();
+    };
+    EXPECT_THAT(fake.say("trails", R"({"name":"save","run":true})"), StartsWith(R"({"done":true)"));
+    EXPECT_EQ(did.front(), isBehind ? "focusApp" : "menu");
+  }
+}
+
 TEST_F(Trails, OrderNoMoreThanWhenTheyWereKept) {
   std::filesystem::remove_all(folder);
   std::vector<std::string> cart = {"Tea € 4.50"};
