@@ -38,6 +38,7 @@ BASE_FIELDS(TrailInto) {
   field("held", it.held);
   field("keys", it.keys);
   field("text", it.text);
+  field("folder", it.folder);
 }
 
 BASE_FIELDS(TrailStep) {

@@ -66,6 +66,9 @@ struct TrailInto {
   /// without its ending.
   std::optional<std::string> text = {};
 
+  /// What `TrailForm::folderIn` gave where a Return took the name of a file.
+  std::optional<std::string> folder = {};
+
   /// Whether a field with that in it holds the text so.
   static bool holds(std::string_view field, std::string_view text);
   /// How `keys` name the document of a window with that title.

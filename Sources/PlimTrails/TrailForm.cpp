@@ -92,6 +92,24 @@ bool TrailForm::onlyAsks(const TrailNode& window) {
   return hasButton && !hasOther;
 }
 
+std::optional<std::string> TrailForm::folderIn(const TrailNode& window) {
+  constexpr std::string_view others[] = {"AXMenuBar", "AXWebArea"}, lists[] = {"AXTable", "AXOutline", "AXList"};
+  const TrailWalk walk(window);
+  std::optional<std::string> folder;
+  bool hasList = false, hasName = false;
+  for (size_t i = 0; i < walk.size(); i++) {
+    const TrailNode& each = walk[i];
+    if (isOf(others, each.role)) return std::nullopt;
+    hasList = hasList || isOf(lists, each.role);
+    hasName = hasName || each.role == "AXTextField";
+    // One of the buttons that lead up from it, or a list with whole paths.
+    const bool isStep = each.role == "AXButton" && each.value == "1" && !each.label.empty();
+    const bool isPath = each.role == "AXPopUpButton" && each.value.value_or("").starts_with('/');
+    if (!folder && (isStep || isPath)) folder = isStep ? each.label : *each.value;
+  }
+  return hasList && hasName ? folder : std::nullopt;
+}
+
 std::string TrailForm::documentOf(std::string_view title) {
   std::string document(title);
   for (const char* mark : {"*", "●", "•"}) document = Base::replaced(document, mark, " ");
@@ -109,6 +127,8 @@ std::vector<TrailField> TrailForm::before(const TrailNode& screen, int64_t eleme
   if (at && !isInList && walk[*at].role == "AXButton" && buys(walk[*at].label)) {
     fields.push_back({std::string(articles), "", std::to_string(articlesAround(walk, *at))});
   }
+  const std::optional<std::string> shown = at && walk[*at].role == "AXButton" ? folderIn(screen) : std::nullopt;
+  if (shown) fields.push_back({std::string(folder), "", shown});
   if (!at || walk[*at].role != "AXTextArea" || walk[*at].value.value_or("").empty()) return fields;
   auto its = std::ranges::find(around, window, &TrailNode::role);
   if (its != around.end()) fields.push_back({(*its)->role, "", documentOf((*its)->label)});

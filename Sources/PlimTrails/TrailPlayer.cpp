@@ -126,6 +126,7 @@ TrailNeed TrailPlayer::readStep(const TrailScreenRead& screen, Base::Date now, F
   const auto* one = std::get_if<TrailMatch::One>(&match.value);
   TrailChoices choices = target.choices.value_or(TrailChoices());
   for (auto& [said, chosen] : choices) chosen = *filled(chosen, params_).string();
+  if (givesPath_) choices.erase(std::string(TrailForm::folder));
   const std::optional<std::string> other =
       one ? TrailForm::difference(*screen.root, one->handle, choices) : std::nullopt;
   const std::optional<std::string> steadiness = one && !other ? screen.root->steadiness(one->handle) : std::nullopt;
@@ -232,6 +233,9 @@ TrailCall TrailPlayer::call(std::optional<TrailElement> element) const {
   }
   const bool actsBehind = current().target || current().tool == "menu";
   made.inFront = actsBehind && current().after && current().after->focusedRole;
+  if (current().into && current().into->folder && !givesPath_) {
+    made.intoFolder = *filled(*current().into->folder, params_).string();
+  }
   if (current().into && current().into->text) made.intoText = *filled(*current().into->text, params_).string();
   for (auto& [name, value] : made.arguments) value = filledArgument(name, value, params_);
   return made;

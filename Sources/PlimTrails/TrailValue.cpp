@@ -28,6 +28,8 @@ bool TrailParams::tells(std::string_view text) {
   return false;
 }
 
+bool TrailParams::isPath(std::string_view text) { return text.starts_with('/') || text.starts_with("~/"); }
+
 TrailParameters TrailParams::withFiles(TrailParameters params) {
   constexpr std::string_view scheme = "file://";
   TrailParameters all = params;
@@ -35,7 +37,7 @@ TrailParameters TrailParams::withFiles(TrailParameters params) {
     const bool isAddress = text.starts_with("file:///");
     const std::string path =
         isAddress ? Base::percentDecoded(std::string_view(text).substr(scheme.size())).value_or("") : text;
-    if (!path.starts_with('/') && !path.starts_with("~/")) continue;
+    if (!isPath(path)) continue;
     const std::string file = path.substr(path.rfind('/') + 1);
     if (file.empty() || TrailWords::isCount(file)) continue;
     if (isAddress) all[name + "/path"] = path;

@@ -384,6 +384,21 @@ TEST_F(Recorder, KeepsWhatHasTheKeyboardWhereTheNextStepGoesByIt) {
   EXPECT_EQ(kept.steps[5].after, front) << "it tells how the work ended";
 }
 
+TEST_F(Recorder, KeepsNoFolderOfADocumentThatIsAnotherOneEachTime) {
+  const std::string document = "file:///home/ann/Letters/a.odt";
+  const auto folderAfter = [&](const std::string& name, TrailParameters params) {
+    const int64_t from = recorder.note({"open_url", {{"url", document}}, {}, {}, {}}, {});
+    TrailInto into;
+    into.folder = "Letters";
+    recorder.note({"type", {{"text", name + "\n"}}, {}, {}, {}, into}, {});
+    EXPECT_EQ(keep(from, std::move(params)), "kept");
+    return kept.steps.at(1).into->folder;
+  };
+  EXPECT_EQ(folderAfter("b.odt", {}), "Letters");
+  EXPECT_EQ(folderAfter("b.odt", {{"file", document}}), std::nullopt);
+  EXPECT_EQ(folderAfter("/home/ann/b.odt", {}), std::nullopt);
+}
+
 TEST_F(Recorder, TakesNoQuestionAboutAFileForItsResult) {
   const auto question = [&] {
     TrailNode asked = part(1, "AXWindow", "Question");

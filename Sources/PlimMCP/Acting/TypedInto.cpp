@@ -165,6 +165,18 @@ std::string textInLine(CoreRunner& runner, const std::string& app) {
   return cursor && !cursor->selected.empty() && text.find('\n') == text.npos ? text : "";
 }
 
+/// The folder of a dialog for files, where the keyboard is in its field for the name.
+std::optional<std::string> folderNow(CoreRunner& runner, const std::string& app) {
+  if (PlimCore::PlimBrowser::names(app)) return std::nullopt;
+  const std::optional<PlimCore::AXNode> focused = focusIn(runner, app).element;
+  if (!focused || !PlimTrails::TrailAfter{.focusedRole = focused->role}.isInLine()) return std::nullopt;
+  const PlimCore::AXSnapshot snapshot = runner.observer->outline({.app = app});
+  runner.observer->forget(snapshot.id);
+  const auto folder = PlimTrails::TrailForm::folderIn(PlimTrails::TrailNode::of(snapshot.root));
+  const bool isShown = folder && runner.filter.hide(*folder, PlimCore::TextSource::result) == *folder;
+  return isShown ? folder : std::nullopt;
+}
+
 /// How often the text goes on to another field.
 size_t tabsIn(std::string_view text) { return static_cast<size_t>(std::ranges::count(text, '\t')); }
 
@@ -177,6 +189,7 @@ std::optional<TypedInto> lookAtKey(CoreRunner& runner, const PlimCore::KeyCombo&
   if (!presses && std::ranges::find(changing, key) == std::end(changing)) return std::nullopt;
   TypedInto typed;
   typed.into.keys = presses ? keysGoTo(runner, app, 0) : cursorPlace(runner, app, focusIn(runner, app));
+  if (presses) typed.into.folder = folderNow(runner, app);
   return typed.into.keys ? std::optional(std::move(typed)) : std::nullopt;
 }
 
@@ -201,6 +214,7 @@ std::optional<TypedInto> lookWhere(CoreRunner& runner, const Action& action, con
     input = runner.observer->focusedInput(*app);
     if (type) typed.into.empty = runner.observer->isEmptyText(*app);
     typed.into.keys = keysGoTo(runner, *app, type ? tabsIn(type->text) : 0);
+    if (type && type->text.ends_with('\n')) typed.into.folder = folderNow(runner, *app);
     if (input && input->kind == FieldFocus::text && input->held != 0) typed.held = textInLine(runner, *app);
   } catch (const std::exception&) {
     // A page that is held up tells nothing; the action itself says why.
@@ -238,6 +252,16 @@ void waitForText(CoreRunner& runner, const std::string& app, const PlimTrails::T
       throw ToolFailure("changed", "keys would go to something else than when the trail was kept, which was " +
                                        Base::joined(*into.keys, ", ") + ". Nothing was sent");
     }
+  }
+  std::optional<std::string> folder;
+  auto isThere = [&] {
+    folder = folderNow(runner, app);
+    return folder == into.folder;
+  };
+  if (into.folder && !Base::within(runner.policy.trailFindWait, runner.policy.trailReadStep, isThere)) {
+    throw ToolFailure("changed", fmt::format("the dialog shows the folder \"{}\", and showed \"{}\" when the trail was "
+                                             "kept. Nothing was sent: choose that folder, or give the whole path",
+                                             folder.value_or("?"), *into.folder));
   }
   auto holdsIt = [&] { return TrailInto::holds(textInLine(runner, app), *into.text); };
   if (into.text && !Base::within(runner.policy.trailFindWait, runner.policy.trailReadStep, holdsIt)) {

@@ -76,7 +76,7 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
     }
 
     const Call call{step.tool, arguments, caller_};
-    const PlimTrails::TrailInto into{{}, step.intoEmpty, step.intoHeld, step.keysGoTo, step.intoText};
+    const PlimTrails::TrailInto into{{}, step.intoEmpty, step.intoHeld, step.keysGoTo, step.intoText, step.intoFolder};
     // The person may have gone back to a window of theirs meanwhile, in the same application.
     const bool goesOn = step.app && worked_.contains(*step.app);
     const ToolResult result =

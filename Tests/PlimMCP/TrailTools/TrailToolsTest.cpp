@@ -446,6 +446,48 @@ TEST_F(Trails, BringUpTheWindowWhereAMenuLedToAField) {
   }
 }
 
+TEST_F(Trails, SaveIntoNoOtherFolderThanWhenTheyWereKept) {
+  fake.session.policy.trailFindWait = 0.2;
+  fake.session.policy.trailReadStep = 0.05;
+  fake.observer.focus = PlimCore::AXFocus{"Editor", "org.editor", {}, {}, 1, {}};
+  const PlimCore::AXNode name = withKeyboard(element(2, "AXTextField", "Name:"));
+  std::string folder = "Home";
+  fake.observer.onOutline = [&](const Observer::OutlineWish&) {
+    std::vector<PlimCore::AXNode> elements = {name, element(4, "AXTable", "Files"), element(5, "AXButton", "Save")};
+    for (const char* each : {"Home", "Work"}) {
+      elements.push_back(withValue(element(10 + std::ssize(elements), "AXButton", each), folder == each ? "1" : "0"));
+    }
+    if (saved) elements.push_back(element(20, "AXStaticText", "Saved"));
+    return window("s" + std::to_string(++reads), "org.editor", elements);
+  };
+  fake.observer.onGlance = [&](const auto&) {
+    return PlimCore::Glance{.focus = {"Editor", "org.editor", {}, name, 1, {}}};
+  };
+  fake.session.sink.onPerform = [&](const Action& action) {
+    const auto* type = action.as<Action::Type>();
+    saved = !type || type->text.ends_with('\n');
+  };
+  for (const bool types : {true, false}) {
+    SCOPED_TRACE(types ? "with Return" : "with a click");
+    std::filesystem::remove_all(this->folder);
+    folder = "Home";
+    fake.call("observe", "{}");
+    const std::string seen = std::to_string(reads);
+    fake.call("type", R"({"app":"org.editor","observe":false,"text":"a.txt)" + std::string(types ? "\\n" : "") + "\"}");
+    if (!types) fake.call("click", R"({"observe":false,"element":"s)" + seen + R"(.e5"})");
+    ASSERT_THAT(keep(R"(,"params":{"file":"a.txt"})", types ? 1 : 2), StartsWith(R"({"kept")"));
+    const auto run = [&](const std::string& file) {
+      saved = false;
+      return fake.say("trails", R"({"name":"save","run":true,"params":{"file":")" + file + "\"}}");
+    };
+    EXPECT_THAT(run("b.txt"), StartsWith(R"({"done":true)"));
+    folder = "Work";
+    EXPECT_THAT(run("b.txt"), HasSubstr("Work"));
+    EXPECT_FALSE(saved);
+    EXPECT_THAT(run("/home/ann/b.txt"), StartsWith(R"({"done":true)")) << "it names its folder";
+  }
+}
+
 TEST_F(Trails, OrderNoMoreThanWhenTheyWereKept) {
   std::filesystem::remove_all(folder);
   std::vector<std::string> cart = {"Tea € 4.50"};
