@@ -48,6 +48,7 @@ BASE_FIELDS(TrailStep) {
   field("app", it.app);
   field("after", it.after);
   field("into", it.into);
+  field("turnsOn", it.turnsOn);
 }
 
 BASE_FIELDS(TrailCheck) {

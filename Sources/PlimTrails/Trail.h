@@ -88,6 +88,7 @@ struct TrailStep {
   std::optional<std::string> app;
   std::optional<TrailAfter> after;
   std::optional<TrailInto> into = {};  ///< of a text
+  std::optional<bool> turnsOn = {};    ///< of a menu's item that is ticked or not, as `TrailTarget::turnsOn`
 
   /// Its text may hold a password: it was kept before anybody looked where texts go. Agents do not read it.
   bool isUntold() const;

@@ -231,6 +231,7 @@ TrailCall TrailPlayer::call(std::optional<TrailElement> element) const {
     made.keysGoTo = *current().into->keys;
     for (std::string& each : *made.keysGoTo) each = *filled(each, params_).string();
   }
+  made.turnsOn = current().turnsOn;
   const bool actsBehind = current().target || current().tool == "menu";
   made.inFront = actsBehind && current().after && current().after->focusedRole;
   if (current().into && current().into->folder && !givesPath_) {

@@ -39,6 +39,7 @@ struct TrailCall {
   bool isUntold = false;                                  ///< agents do not read its text
   std::optional<std::string> intoText = {};               ///< as `TrailInto::text`
   std::optional<std::string> intoFolder = {};             ///< as `TrailInto::folder`
+  std::optional<bool> turnsOn = {};                       ///< as `TrailStep::turnsOn`
   bool inFront = false;  ///< it would be done behind, too, but led the keyboard to where the next step needs it
   bool operator==(const TrailCall&) const = default;
 };

@@ -195,6 +195,20 @@ std::optional<TypedInto> lookAtKey(CoreRunner& runner, const PlimCore::KeyCombo&
 
 }  // namespace
 
+std::optional<bool> isTicked(const CoreRunner& runner, const std::string& app, std::vector<std::string> path) {
+  if (!runner.observer || path.size() < 2) return std::nullopt;
+  const std::string item = std::move(path.back());
+  path.pop_back();
+  try {
+    for (const PlimCore::MenuEntry& each : runner.observer->menus(app, path)) {
+      if (!each.path.empty() && each.path.back() == item) return each.on;
+    }
+  } catch (const std::exception&) {
+    // Some menus have no items before they open.
+  }
+  return std::nullopt;
+}
+
 std::optional<TypedInto> lookWhere(CoreRunner& runner, const Action& action, const std::optional<std::string>& app) {
   const auto* type = action.as<Action::Type>();
   const auto* set = action.as<Action::SetValue>();
@@ -205,6 +219,10 @@ std::optional<TypedInto> lookWhere(CoreRunner& runner, const Action& action, con
     } catch (const std::exception&) {
       return std::nullopt;
     }
+  }
+  if (const auto* menu = action.as<Action::Menu>(); menu && runner.trails && app) {
+    const std::optional<bool> ticked = isTicked(runner, *app, menu->path);
+    return ticked ? std::optional(TypedInto{.wasTicked = ticked}) : std::nullopt;
   }
   if (!type && !(set && set->element == PlimCore::ElementID::focused)) return std::nullopt;
   if (!runner.trails || !runner.observer || !app) return std::nullopt;

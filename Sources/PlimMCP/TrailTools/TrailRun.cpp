@@ -7,6 +7,7 @@
 #include "PlimMCP/Acting/ActionPath.h"
 #include "PlimMCP/Acting/TrailDoor.h"
 #include "PlimMCP/Acting/TrailNotes.h"
+#include "PlimMCP/Acting/TypedInto.h"
 #include "PlimMCP/Calls/CallLog.h"
 #include "PlimMCP/Observe/ActionOutcome.h"
 #include "PlimMCP/Runner/Observer.h"
@@ -73,6 +74,12 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
       const Call up{"focus_app", {{"bundle_id", *step.app}, {"observe", false}, {"summary", name_}}, caller_};
       const ToolResult came = act(runner_, up, PlimCore::ActionName::focusApp);
       if (came.isError) return failure(came);
+    }
+
+    if (step.turnsOn && step.app) {
+      std::vector<std::string> path;
+      for (const JSON& each : *arguments["path"].array()) path.push_back(each.string() ? *each.string() : "");
+      if (isTicked(runner_, *step.app, path) == step.turnsOn) return {TrailOutcome::Ok{look(*step.app)}};
     }
 
     const Call call{step.tool, arguments, caller_};

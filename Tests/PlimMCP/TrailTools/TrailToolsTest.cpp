@@ -488,6 +488,29 @@ TEST_F(Trails, SaveIntoNoOtherFolderThanWhenTheyWereKept) {
   }
 }
 
+TEST_F(Trails, LeaveAMenusSwitchAloneThatStandsAsWanted) {
+  std::filesystem::remove_all(folder);
+  bool isOn = false;
+  const auto show = [&] { fake.observer.menu = {{.path = {"View", "Hidden Files"}, .on = isOn}}; };
+  show();
+  fake.session.sink.onPerform = [&](const Action& action) {
+    saved = true;
+    if (!action.as<Action::Menu>()) return;
+    isOn = !isOn;
+    show();
+  };
+  fake.call("menu", R"({"app":"org.editor","path":["View","Hidden Files"],"observe":false})");
+  fake.call("type", R"({"app":"org.editor","text":"a","observe":false})");
+  ASSERT_THAT(keep(), StartsWith(R"({"kept")"));
+  for (const bool before : {true, false}) {
+    isOn = before;
+    show();
+    saved = false;
+    EXPECT_THAT(fake.say("trails", R"({"name":"save","run":true})"), StartsWith(R"({"done":true)"));
+    EXPECT_TRUE(isOn);
+  }
+}
+
 TEST_F(Trails, OrderNoMoreThanWhenTheyWereKept) {
   std::filesystem::remove_all(folder);
   std::vector<std::string> cart = {"Tea € 4.50"};
