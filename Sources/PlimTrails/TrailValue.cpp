@@ -36,12 +36,9 @@ TrailParameters TrailParams::withFiles(TrailParameters params) {
   for (const auto& [name, text] : params) {
     const bool isAddress = text.starts_with("file:///");
     const std::string path =
-        isAddress ? Base::percentDecoded(std::string_view(text).substr(scheme.size())).value_or("") : text;
-    if (!isPath(path)) continue;
-    const std::string file = path.substr(path.rfind('/') + 1);
-    if (file.empty() || TrailWords::isCount(file)) continue;
-    if (isAddress) all[name + "/path"] = path;
-    all[name + "/file"] = file;
+        isAddress ? Base::percentDecoded(std::string_view(text).substr(scheme.size())).value_or(text) : text;
+    all[name + "/path"] = path;
+    all[name + "/file"] = isPath(path) ? path.substr(path.rfind('/') + 1) : path;
   }
   return all;
 }

@@ -49,6 +49,7 @@ SHADOWS = """<form><x-field kind=text words=Email></x-field><x-field kind=passwo
       input { box-sizing: border-box; width: 100%; height: 100% }</style>
       <input type=${this.getAttribute('kind')} placeholder=${this.getAttribute('words')}>`;
     this.shown = () => this.at.value; this.at = this.attachInternals().shadowRoot.querySelector('input'); } });</script>"""
+FADES = SHADOWS.replace("input {", "input { opacity: 0; transition: opacity .1s } input:focus { opacity: 1 } input {")
 NUMBERS = "<form>" + "".join(f"<input type=number id=c{i} style='width:40px' aria-label='Verification code'>"
                              for i in range(6)) + "</form>"
 CARD = """<form><input autocomplete=cc-number><input id=code name=securityCode placeholder='Security code'>
@@ -79,6 +80,13 @@ WRITTEN = """<input type=search id=q><form><input name=user id=u><input type=pas
 # It draws its form anew as the field loses the keyboard, which the new one gets back.
 BLURS = """<form id=f><input name=user><input type=password id=pw></form><script>f.addEventListener('focusout', () =>
   setTimeout(() => { f.innerHTML += ''; pw.focus() }, 30), {once: true})</script>"""
+# One field for all steps.
+TURNED = """<title>Sign in</title><form><input id=i name=user></form><script>
+  steps = [{type: 'password', name: 'pass'}, {type: 'text', name: 'otp'}];
+  go = () => Object.assign(i, {value: ''}, steps.shift())</script>"""
+# What is hidden signs up.
+TABS = """<button>Log in</button><button>Register</button><div><input id=u name=mail><input id=pw type=password><a
+  role=button>Continue</a></div><div style="display:none"><input name=mail><input type=password><button>Create</button></div>"""
 SENDS = """<form onsubmit="event.preventDefault(); document.title = pw.value"><input name=user><input type=password id=pw>
   <button>Log in</button></form>"""
 LETTERS = "<form>" + "".join(f"<input type=password id=l{i} maxlength=1 aria-label='character {i}'>" for i in (2, 5, 7)) + "</form>"
@@ -87,10 +95,13 @@ LIBRARY = "<form>Card number<input name=card_number><input type=password id=pw n
 PAGES = {
     "closes": WRITTEN % "pw.disabled = true", "hides": WRITTEN % "pw.style.display = 'none'",
     "strays": WRITTEN % "pw.onfocus = () => q.focus()", "turns": WRITTEN % "pw.onkeydown = () => { pw.type = 'search' }",
-    "blurs": BLURS, "sends": SENDS, "opens": OPENS, "letters": LETTERS, "checkout": CHECKOUT,
+    "blurs": BLURS, "sends": SENDS, "turned": TURNED, "tabs": TABS,
+    "shown": "<form><input id=s name=user_password><button>Log in</button></form>",
+    "heading": "<h1>Log in</h1><form><input name=email><button>Next</button></form>",
+    "opens": OPENS, "letters": LETTERS, "checkout": CHECKOUT,
     "library": LIBRARY, "digits": DIGITS, "mail": NEW_MAIL, "ears": EARS, "tells": TELLS,
     "otc": "<form><input id=c type=tel name=otc></form>",
-    "modal": MODAL, "shadows": SHADOWS, "numbers": NUMBERS, "card": CARD, "noform": NO_FORM, "pin": PIN, "cut": CUT,
+    "modal": MODAL, "shadows": SHADOWS, "fades": FADES, "numbers": NUMBERS, "card": CARD, "noform": NO_FORM, "pin": PIN, "cut": CUT,
     "label": LABEL, "short": "<form><input id=c name=otp maxlength=4></form>",
     "redrawn": "<form id=f><input name=user><input type=password id=pw></form>",
     "one": "<form><input name=email id=e><input type=password id=pw></form>",
@@ -296,10 +307,12 @@ PICKED = [
     ("pin", "#pw", [*SHOP, ""]), ("label", "#pw", SHOP[1:]), ("library", "#pw", SHOP), ("opens", "#pw", SHOP),
     ("closes", "#pw", ["", *SHOP]), ("hides", "#pw", ["", *SHOP]), ("strays", "#pw", ["", *SHOP]),
     ("turns", "#pw", ["", SHOP[0], ""]), ("blurs", "#pw", SHOP),
+    ("turned", "#i", SHOP[:1], "go()", SHOP[1:], "go()", ["482913"]),
+    ("tabs", "#u", [*SHOP, "", ""]), ("heading", "input", SHOP[:1]),
 ]
 SILENT = [("signup", "#a"), ("signup", "#e"), ("search", "#q"), ("search", "#n"), ("change", "#b"), ("hidden", "#pw"),
           ("hidden", "#far"), ("card", "#code"), ("card", "#csc"), ("short", "#c"), ("noform", "#n"), ("noform", "#b"),
-          ("letters", "#l2"), ("checkout", "#e"), ("checkout", "#cvv"),
+          ("letters", "#l2"), ("shown", "#s"), ("checkout", "#e"), ("checkout", "#cvv"),
           ("cut", "#flat"), ("cut", "#clip"), ("cut", "#mask"), ("cut", "#filter")]
 
 
@@ -334,10 +347,12 @@ def settled(count, wanted):
 
 
 def work_shadows(browser, folder, site):
-    browser.open(f"{site}/shadows")
     values = "JSON.stringify([...document.querySelectorAll('x-field')].map((each) => each.shown()))"
-    text = json.dumps(SHOP, separators=(",", ":"))
-    yield "fields in shadow trees of their own", pick(browser, "#pw", values, text), text
+    for page, wanted, what in (("shadows", SHOP, "fields in shadow trees of their own"),
+                               ("fades", ["", SHOP[1]], "and one that shows once it has the keyboard")):
+        browser.open(f"{site}/{page}")
+        text = json.dumps(wanted, separators=(",", ":"))
+        yield what, pick(browser, "#pw", values, text), text
 
 
 def pick_slowly(browser, folder):
@@ -720,9 +735,9 @@ def run(folder, extension):
         browser.open(f"https://shop.test:{secure}/{page}")
         text = json.dumps(wanted, separators=(",", ":"))
         good &= check(f"{page} {field}", pick(browser, field, VALUES, text), text)
-        if then:
-            browser.js(then[0])
-            text = json.dumps(then[1], separators=(",", ":"))
+        for step, wanted in zip(then[::2], then[1::2]):
+            browser.js(step)
+            text = json.dumps(wanted, separators=(",", ":"))
             good &= check(f"{page}, the next step", browser.becomes(VALUES, text), text)
         if page == "opens":
             good &= check("its button", browser.js("b.disabled"), False)

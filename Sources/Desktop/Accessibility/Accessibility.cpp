@@ -15,6 +15,7 @@
 #include "Desktop/Accessibility/Menus.h"
 #include "Desktop/Accessibility/NameSearch.h"
 #include "Desktop/Accessibility/Names.h"
+#include "Desktop/Accessibility/OldNames.h"
 #include "Desktop/Accessibility/Places.h"
 #include "Desktop/Accessibility/Turns.h"
 #include "Desktop/Accessibility/Values.h"
@@ -126,6 +127,9 @@ class BusAccessibility : public Accessibility {
     });
   }
 
+  Code renewNames(const Element& inside) override {
+    return talk(Code::noAttribute, [&](Conversation& with) { return Desktop::renewNames(with, inside); });
+  }
   std::vector<Properties> read(const std::vector<Element>& elements) override {
     const std::vector<Properties> none(elements.size(), Properties{.code = Code::gone});
     return talk(none, [&](Conversation& with) {

@@ -155,6 +155,10 @@ class Accessibility {
 
   // Reading.
 
+  /// To be called before rows of a window are told of or worked on: some programs name them by what stood in their
+  /// place before they were sorted anew, and name them anew here. `noAttribute` for all others, `noAnswer` when names
+  /// may still be old.
+  virtual Code renewNames(const Element& /*inside*/) { return Code::noAttribute; }
   /// From now on the element reads as a password field, whatever its program calls it, with the whole text that it is a
   /// part of.
   virtual void conceal(const Element& /*element*/) {}

@@ -127,7 +127,7 @@ std::string pageField(const Action& action) {
 /// Lives as long as a step: what it scrolls or pushes aside, the next one works on where it has come to.
 struct Moving {
   AXReader& reader;
-  ~Moving() { reader.forgetPlaces(); }
+  ~Moving() { reader.endStep(); }
 };
 
 }  // namespace

@@ -132,8 +132,7 @@ AXReader::Seen AXReader::seen(const std::string& id) {
 void AXReader::Seen::check(const Desktop::Properties& now, const std::string& id) const {
   if (now.code == Desktop::Code::gone) throw TargetError(TargetError::Kind::stale, id + " is gone");
   if (now.code != Desktop::Code::ok) return;
-  const bool reused = role == "AXRow" || role == "AXCell";
-  if (now.role == role && (!reused || now.label() == label)) return;
+  if (now.role == role && (!isRow() || now.label() == label)) return;
   if (now.role == "AXSecureTextField" && PlimCore::PersonPrompt::isField(role))
     return;  // it was told to hide what it holds
   throw TargetError(TargetError::Kind::stale, id + " changed: it is something else now");
@@ -157,10 +156,52 @@ void AXReader::forgetPlaces() {
   }
 }
 
+void AXReader::endStep() {
+  forgetPlaces();
+  Base::Monitor::Hold hold(monitor_);
+  renewal_.inStep = false;
+}
+
+Desktop::Code AXReader::renewNames(const Desktop::Element& inside, bool inStep) {
+  const double begin = Base::monotonicClock().now();
+  const Desktop::Code code = accessibility().renewNames(inside);
+  if (code == Desktop::Code::noAttribute) return code;
+  const double end = Base::monotonicClock().now();
+  Base::Monitor::Hold hold(monitor_);
+  renewal_ = {inside.program(), end, end - begin, inStep && code == Desktop::Code::ok};
+  return code;
+}
+
+/// Folders with thousands of files, and those of other computers, keep the person from working there meanwhile: their
+/// names are renewed only for who acts on one.
+void AXReader::renewQuickNames(const Desktop::Element& window) {
+  constexpr double quick = 0.5;
+  {
+    Base::Monitor::Hold hold(monitor_);
+    if (renewal_.program == window.program() && renewal_.took > quick) return;
+  }
+  renewNames(window, false);
+}
+
+/// A click on a row looks at it several times, and has its names renewed for the first.
+void AXReader::requireNames(const Desktop::Element& row, const std::string& id) {
+  constexpr double longestStep = 1;
+  {
+    Base::Monitor::Hold hold(monitor_);
+    const bool isRecent = Base::monotonicClock().now() < renewal_.at + longestStep;
+    if (renewal_.inStep && isRecent && renewal_.program == row.program()) return;
+  }
+  const Desktop::Code code = renewNames(row, true);
+  if (code == Desktop::Code::ok || code == Desktop::Code::noAttribute) return;
+  throw TargetError(TargetError::Kind::uncertain,
+                    id + " may have another name now: the app is still reading its list; nothing was done, look again");
+}
+
 AXReader::Live AXReader::live(const std::string& id, Place place) {
   Seen then = seen(id);
   Desktop::App app = owner(then.element);
   ScreenOwner::checkHandsOff(app, policy());
+  if (then.isRow()) requireNames(then.element, id);
   Desktop::Properties now = accessibility().read(then.element);
   then.check(now, id);
   if (accessibility().isInClosedWindow(then.element)) {

@@ -85,6 +85,8 @@ class AXReader {
   Live live(const std::string& id, Place place = Place::same);
   /// To be told after each step of an agent: what it scrolled or pushed aside may be worked on where it is now.
   void forgetPlaces();
+  /// The same, and that it may have sorted rows anew.
+  void endStep();
   /// The application that the element belongs to; missing for ids that are not known any more.
   std::optional<std::string> appOf(const std::string& id);
   /// What the element shows now, without any check but that it exists; missing when it does not.
@@ -128,6 +130,7 @@ class AXReader {
     std::optional<PlimCore::AXNode::Rect> frame;
     bool isCovered = false;  ///< a field with a value in it that is hidden from agents
 
+    bool isRow() const { return role == "AXRow" || role == "AXCell"; }
     /// Throws when the element, called `id` by the agent, is gone, or has become another: programs take the name of one
     /// that is gone for a new one, and fill the rows of a list with other contents.
     void check(const Desktop::Properties& now, const std::string& id) const;
@@ -137,8 +140,17 @@ class AXReader {
     std::vector<Seen> seen;  ///< the element with handle 1 first
   };
   struct Subject;
+  /// When a program last named the rows of its lists anew.
+  struct Renewal {
+    std::string program;
+    double at = 0, took = 0;
+    bool inStep = false;  ///< for the step that is under way
+  };
 
   Seen seen(const std::string& id);
+  Desktop::Code renewNames(const Desktop::Element& inside, bool inStep);
+  void renewQuickNames(const Desktop::Element& window);
+  void requireNames(const Desktop::Element& row, const std::string& id);
   bool hidesValue(const Desktop::Properties& field, const PlimCore::TextPlace& at) const;
   void keep(std::string id, const Desktop::Tree& tree, const PlimCore::TextPlace& at);
   Subject subjectOf(const Scope& scope);
@@ -152,6 +164,7 @@ class AXReader {
   std::deque<Snapshot> snapshots_ GUARDED_BY(monitor_);  // the oldest first
   std::set<pid_t> webAsked_ GUARDED_BY(monitor_);
   std::optional<OpenCopy> copy_ GUARDED_BY(monitor_);
+  Renewal renewal_ GUARDED_BY(monitor_);
 };
 
 /// What an agent reads when the reader itself could not do something.

@@ -198,6 +198,7 @@ void AXReader::awaitPage(const Desktop::App& app) const {
 PlimCore::AXSnapshot AXReader::read(const Scope& scope) {
   requireTrust();
   Subject subject = subjectOf(scope);
+  for (const Element& each : subject.windows) renewQuickNames(each);
   int64_t levels = std::min(policy().agentAXMaxDepth, scope.maxDepth.value_or(policy().agentAXMaxDepth));
   Desktop::Tree tree =
       accessibility().walk(subject.windows, {.levels = static_cast<size_t>(std::max<int64_t>(levels, 1)),

@@ -10,12 +10,15 @@
   const {kindOf, isSeen, present} = PlimForms;
   // In milliseconds: until the page has the keyboard again, or is filled without; and a list that nobody works.
   const longestReturn = 2000, longestList = 60000;
+  const longestShowing = 300;
   const redraws = [200, 400];  // when a page may have drawn its form anew without what was put in
 
   let field, kind, layer, list, entries;  // where the person is, and what is offered there
   let place;                              // of the field, when it was last there
   let picked;                             // {field, account} of the step before a password's
   let isFilling = false, isUnseen = false;  // isUnseen: a field has the keyboard that the page may be about to show
+
+  const turns = new MutationObserver(lookAnew);  // of the field with the keyboard, into one for something else
 
   const pause = (time) => new Promise((resolve) => setTimeout(resolve, time));
 
@@ -130,6 +133,8 @@
 
   function enter(next) {
     if (next === field || plimHosts.has(next) || isFilling) return;
+    turns.disconnect();
+    turns.observe(next, {attributeFilter: ["type", "name", "id", "placeholder"]});
     if (list && !field.isConnected && present(field, kind) === next) {
       field = next;  // the page has drawn its form anew
       return follow();
@@ -222,7 +227,7 @@
     if (!problem) close();
     follow();
     if (problem && list) return list.say(problem);
-    look();
+    lookAnew();
     for (const time of what === "code" ? [] : redraws) {
       await pause(time);
       if (!into.isConnected && present(into, what)?.value === "") putAll(what, answer, into);
@@ -254,7 +259,12 @@
     if (name && here === field && !field.value) fill(kind, ask({fill: kind, name, codes}), field);
   }
 
-  addEventListener("focusin", (event) => event.isTrusted && look(), true);
+  addEventListener("focusin", (event) => {
+    if (!event.isTrusted) return;
+    look();
+    // What a web component shows by and by is not heard of out here.
+    setTimeout(look, longestShowing);
+  }, true);
   addEventListener("focusout", () => setTimeout(() => {
     const active = plimActive();
     if (document.hasFocus() && !list && !plimHosts.has(active) && !active?.matches("input")) leave();
@@ -284,10 +294,18 @@
   }
 
   /// A field may have the keyboard already, and forms are drawn late.
-  const look = () => {
+  function look() {
     const active = plimActive();
     if (active instanceof HTMLInputElement) enter(active);
-  };
+  }
+  /// Many pages take the same field for the next step.
+  function lookAnew() {
+    if (field && !isFilling && plimActive() === field && kindOf(field) !== kind) {
+      picked = null;
+      leave();
+    }
+    look();
+  }
   look();
   addEventListener("load", look);
 })();

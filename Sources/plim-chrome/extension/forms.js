@@ -79,7 +79,8 @@ const PlimForms = (() => {
   }
 
   /// What the form's own button does.
-  function deedOf(parts) {
+  function deedOf(all) {
+    const shown = all.filter((each) => each.checkVisibility()), parts = shown.some(isButton) ? shown : all;
     const last = parts.findLastIndex((each) => isTyped(each) && !isButton(each));
     const isSending = (each) => each.type === "submit" && each.form;
     const buttons = parts.filter(isButton), sending = buttons.filter(isSending);
@@ -182,7 +183,9 @@ const PlimForms = (() => {
     const texts = parts.filter((each) => isTyped(each) && isText(each) && isSeen(each));
     if (texts.length !== 1 || field.type === "search") return false;
     if (!says(field, "email") && !accountWords.test(labels(field))) return false;
-    return does ? does === "signIn" : signInPage.test([location.href, document.title,
+    if (passwordWords.test(labels(field))) return false;  // the person has the page show it
+    if (does || deeds.signIn.test(document.querySelector("h1")?.textContent)) return !does || does === "signIn";
+    return signInPage.test([location.href, document.title,
       (field.form?.innerText ?? document.body?.innerText ?? "").slice(0, 2000)].join(" "));
   }
 

@@ -1,6 +1,9 @@
 #include <gmock/gmock.h>
 #include <signal.h>
 
+#include <filesystem>
+#include <fstream>
+
 #include "Desktop/Windows/Windows.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Actions/Action.h"
@@ -214,6 +217,87 @@ TEST_F(ReaderTest, ClicksThePartOfACellThatItsListShows) {
   ASSERT_TRUE(point);
   clickAt(*point);
   EXPECT_TRUE(eventually([&] { return reader.properties(cell)->selected; })) << point->x;
+}
+
+TEST_F(ReaderTest, FilesThatWereSortedAnewAreNamedByWhatLiesThere) {
+  const Base::Path folder = std::filesystem::temp_directory_path() / "sorted-files";
+  std::filesystem::remove_all(folder);
+  std::filesystem::create_directories(folder);
+  const std::vector<std::string> names = {"apple.txt", "banana.txt", "cherry.txt", "damson.txt", "elder.txt"};
+  for (size_t i = 0; i < names.size(); i++) {
+    std::ofstream(folder / names[i]) << std::string(names.size() - i, 'x');
+  }
+  TestApp files("thunar", {folder.string()});
+  bringToFront(files);
+  keys({"ctrl+2"});
+  const auto choose = [&](const std::string& row) {
+    clickAt(click(reader, row, PlimCore::MouseButton::left, 1).value());
+  };
+  const auto select = [&](const std::string& name) {
+    const std::string row = id(files, "AXCell", name);
+    choose(row);
+    const auto isSelected = [&] { return reader.properties(row).value().selected; };
+    EXPECT_TRUE(eventually(isSelected, std::chrono::seconds(10))) << name;
+  };
+  // Its dialog for a new name tells which file is chosen.
+  const auto asksFor = [&](const std::string& name) {
+    keys({"F2"});
+    const bool asks = eventually([&] { return activeTitle() == "Rename \"" + name + "\""; }, std::chrono::seconds(10));
+    EXPECT_TRUE(asks) << activeTitle() << ", not " << name;
+    return asks;
+  };
+  const auto goBack = [&] {
+    keys({"Escape"});
+    EXPECT_TRUE(eventually([&] { return activeTitle() == "sorted-files - Thunar"; }));
+  };
+
+  const std::string damson = id(files, "AXCell", "damson.txt");
+  select("banana.txt");
+  ASSERT_TRUE(asksFor("banana.txt"));
+  keys({"z", "Return"});
+  ASSERT_TRUE(eventually([&] { return std::filesystem::exists(folder / "z.txt"); }));
+  EXPECT_TRUE(eventually([&] { return activeTitle() == "sorted-files - Thunar"; }));
+  reader.endStep();
+  EXPECT_THAT(failure([&] { choose(damson); }), HasSubstr("changed")) << "another file lies there now";
+  for (const char* name : {"elder.txt", "z.txt", "cherry.txt"}) {
+    select(name);
+    asksFor(name);
+    goBack();
+  }
+
+  choose(id(files, "AXCell", "Size"));
+  for (const char* name : {"apple.txt", "cherry.txt", "elder.txt"}) {
+    select(name);
+    asksFor(name);
+    goBack();
+  }
+}
+
+TEST_F(ReaderTest, ReadingFilesScrollsNowhere) {
+  const Base::Path around = std::filesystem::temp_directory_path() / "around-files", folder = around / "many-files";
+  std::filesystem::create_directories(folder);
+  for (int i = 100; i < 300; i++) std::ofstream(folder / ("file" + std::to_string(i)));
+  TestApp files("thunar", {folder.string()});
+  bringToFront(files);
+  keys({"ctrl+2"});
+  id(files, "AXCell", "file100");
+  // Thunar goes back to where a folder was left whenever it looks at its files again.
+  for (const auto& [key, title] : {std::pair("alt+Up", "around-files - Thunar"), {"alt+Left", "many-files - Thunar"}}) {
+    keys({key});
+    ASSERT_TRUE(eventually([&] { return activeTitle() == title; }));
+  }
+  id(files, "AXCell", "file100");
+  const std::string last = id(files, "AXCell", "file299");
+  const auto shows = [&] {
+    const auto frame = reader.properties(last).value().frame;
+    return frame && files.window().frame.contains(frame->center());
+  };
+  keys({"End"});
+  ASSERT_TRUE(eventually(shows));
+  for (int i = 0; i < 3; i++) {
+    read(files);
+    EXPECT_TRUE(shows()) << i;
+  }
 }
 
 TEST_F(ReaderTest, SetsValuesAndSaysWhenItCannot) {

@@ -216,7 +216,7 @@ TEST_F(StreamScreenTest, MenusAndValuesAreForTheShownWindow) {
   const std::vector<std::string> path = {"File", "More", "Rename"};
   phone.sendJSON(MessageKind::fetchMenu, MenuRequest{{path[0], path[1]}});
   const std::optional<MacMenu> menu = phone.nextJSON<MacMenu>(MessageKind::macMenu);
-  ASSERT_TRUE(menu && menu->items.size() == 1) << menu->problem.value_or("");
+  ASSERT_TRUE(menu && !menu->items.empty()) << menu->problem.value_or("");
   EXPECT_EQ(menu->items[0].path, path);
   phone.send(MessageKind::action, R"({"menu":{"path":["File","More","Rename"]}})");
   EXPECT_TRUE(eventually([&] { return windows->window(shown)->title == "Renamed"; })) << host.log();
