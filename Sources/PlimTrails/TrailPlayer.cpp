@@ -157,7 +157,7 @@ TrailNeed TrailPlayer::readStep(const TrailScreenRead& screen, Base::Date now, F
 TrailNeed TrailPlayer::readCheck(const TrailScreenRead& screen, Base::Date now, Checking checking) {
   const std::string& app = check_.app;
   if (!screen.root) return stop("unreadable", app + " could not be read for the check", true);
-  if (check_.passes(*screen.root)) {
+  if (passes(*screen.root)) {
     if (heldBefore_ == true) {
       return stop(
           "unproven",
@@ -245,7 +245,17 @@ TrailCall TrailPlayer::call(std::optional<TrailElement> element) const {
 /// A check that showed all along proves nothing at the end.
 void TrailPlayer::noteCheckBefore(const std::string& app, const TrailScreenRead& screen) {
   if (heldBefore_ || acted_ || !screen.root || app != check_.app) return;
-  heldBefore_ = check_.passes(*screen.root);
+  heldBefore_ = passes(*screen.root);
+}
+
+bool TrailPlayer::passes(const TrailNode& root) const {
+  if (check_.passes(root)) return true;
+  if (!givesPath_) return false;
+  TrailParameters names = params_;
+  for (auto& [name, text] : names) {
+    if (TrailParams::isPath(text)) text = text.substr(text.rfind('/') + 1);
+  }
+  return trail_.check.filled(names).passes(root);
 }
 
 std::string TrailPlayer::checkSaid() const {

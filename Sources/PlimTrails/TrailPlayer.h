@@ -142,6 +142,8 @@ class TrailPlayer {
   const TrailStep& current() const { return trail_.steps[index_]; }
   const std::string& currentApp() const { return current().app ? *current().app : trail_.start.app; }
   std::string checkSaid() const;
+  /// Programs show the name alone of a file that was given with its folder.
+  bool passes(const TrailNode& root) const;
   TrailCall call(std::optional<TrailElement> element) const;
 
   TrailNeed step(Base::Date now);

@@ -336,6 +336,16 @@ TEST_F(Run, AnOpenerStartsWithoutALook) {
             (TrailNeed{TrailStop{2, "failed", "the trail was driven out of order", {}, {}}}));
 }
 
+TEST_F(Run, AFileThatIsGivenWithItsFolderShowsByItsName) {
+  Trail trail = *shelf.kept;
+  trail.steps.clear();
+  trail.check = {.app = app, .text = "{{param:file}}", .whole = true};
+  TrailPlayer player(trail, {{"file", "/home/ann/b.txt"}}, runPolicy);
+  player.begin(now);
+  player.read({part(1, "AXWindow", "a.txt"), {}}, now);
+  EXPECT_TRUE(std::holds_alternative<TrailEnd>(player.read({part(1, "AXWindow", "b.txt"), {}}, now).value));
+}
+
 class Recorder : public testing::Test {
  protected:
   void click(std::string role, std::string label, std::optional<int64_t> ordinal = {}, std::optional<int64_t> of = {}) {
