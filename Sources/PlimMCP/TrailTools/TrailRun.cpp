@@ -76,10 +76,10 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
       if (came.isError) return failure(came);
     }
 
-    if (step.turnsOn && step.app) {
-      std::vector<std::string> path;
-      for (const JSON& each : *arguments["path"].array()) path.push_back(each.string() ? *each.string() : "");
-      if (isTicked(runner_, *step.app, path) == step.turnsOn) return {TrailOutcome::Ok{look(*step.app)}};
+    const auto path = step.arguments.find("path");
+    if (step.turnsOn && step.app && path != step.arguments.end() &&
+        isTicked(runner_, *step.app, PlimTrails::strings(path->second)) == step.turnsOn) {
+      return {TrailOutcome::Ok{look(*step.app)}};
     }
 
     const Call call{step.tool, arguments, caller_};
