@@ -260,6 +260,31 @@ TEST_F(PersonInputTest, TellsThePersonsKeysFromThoseOfPrograms) {
   }));
 }
 
+/// Others may bring up another window.
+TEST_F(PersonInputTest, ShortcutsThatWorkInATextWrite) {
+  constexpr uint8_t control = 37, alt = 64, c = 54, f = 41, left = 113;
+  std::atomic<int> told = 0;
+  std::atomic<bool> writes = false;
+  watch = watchPerson([&](const PersonInput::Touch& touch) {
+    if (touch.kind != Kind::key) return;
+    writes = touch.writes;
+    told++;
+  });
+  const std::tuple<uint8_t, uint8_t, bool> cases[] = {
+      {control, c, true}, {control, left, true}, {control, f, false}, {alt, c, false}, {alt, left, false}};
+  for (const auto& [modifier, key, expected] : cases) {
+    const int before = told;
+    person.key(modifier, true);
+    EXPECT_TRUE(eventually([&] {
+      person.type({key});
+      return told > before;
+    }));
+    EXPECT_EQ(writes, expected) << int(modifier) << " " << int(key);
+    person.key(modifier, false);
+  }
+  watch.reset();
+}
+
 /// A key that is held sends no more presses, and what is dragged none either.
 TEST_F(PersonInputTest, TellsWhatThePersonHoldsAndMoves) {
   EXPECT_TRUE(eventually([&] {

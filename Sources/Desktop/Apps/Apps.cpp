@@ -192,14 +192,15 @@ class DesktopApps : public Apps {
     return app ? start(*app, {}) : notInstalled(*all, id);
   }
 
-  Failure openAddress(std::string_view address, std::optional<std::string_view> id) override {
+  Failure openAddress(std::string_view address, std::optional<std::string_view> id, bool apart) override {
     const std::string text(address);
     auto all = catalogue_.all();
     std::string why;
     const InstalledApp* app = id ? Desktop::withId(all, *id) : openerOf(all, text, &why);
     if (app && withId(app->id)) {
       // That it shows already says nothing of what this start came to.
-      const Failure failure = Desktop::start(app->file, {text}, [] { return false; });
+      const Failure failure = Desktop::start(
+          app->file, {text}, [] { return false; }, apart);
       if (!failure) return failure;
       return *failure + (failure->ends_with('.') ? " " : ". ") + app->name +
              " runs already, and may have opened it in its window: look before you try again.";

@@ -78,8 +78,9 @@ class Apps {
 
   /// Brings it to the front, and starts it first when it does not run.
   virtual Failure open(std::string_view id) = 0;
-  /// In the named application, else in the one that the person chose for such addresses.
-  virtual Failure openAddress(std::string_view address, std::optional<std::string_view> id) = 0;
+  /// In the named application, else in the one that the person chose for such addresses. `apart`: in a window of its
+  /// own, where the application is known to add it to the one in front otherwise.
+  virtual Failure openAddress(std::string_view address, std::optional<std::string_view> id, bool apart = false) = 0;
   /// The application that would open the address then; missing when there is none.
   virtual std::optional<std::string> opener(std::string_view address) = 0;
   /// The application that the person chose for plain text; missing when there is none.

@@ -86,6 +86,23 @@ void letJavaTell(System::Environment& environment) {
   options.append(" -Djavax.accessibility.assistive_technologies=org.GNOME.Accessibility.AtkWrapper");
 }
 
+/// What has a program that runs open a window of its own; empty for those that do so anyway, or cannot.
+std::string_view optionForWindow(const std::string& program) {
+  constexpr std::pair<std::string_view, std::string_view> all[] = {{"mousepad", "--opening-mode=window"},
+                                                                   {"featherpad", "--win"},
+                                                                   {"gedit", "--new-window"},
+                                                                   {"pluma", "--new-window"},
+                                                                   {"xed", "--new-window"},
+                                                                   {"chromium", "--new-window"},
+                                                                   {"google-chrome", "--new-window"},
+                                                                   {"firefox", "--new-window"},
+                                                                   {"firefox-esr", "--new-window"},
+                                                                   {"google-chrome-stable", "--new-window"}};
+  const std::string name = std::filesystem::path(program).filename();
+  const auto found = std::ranges::find(all, name, &std::pair<std::string_view, std::string_view>::first);
+  return found == std::end(all) ? "" : found->second;
+}
+
 /// With the names by which the application is known again later.
 System::Environment environmentOf(const std::string& desktopFile) {
   System::Environment environment = System::ownEnvironment();
@@ -166,15 +183,18 @@ std::vector<std::string> commandOf(std::string_view line, const Opening& opening
 }
 
 Failure start(const std::string& desktopFile, const std::vector<std::string>& addresses,
-              const std::function<bool()>& shows) {
+              const std::function<bool()>& shows, bool apart) {
   GDesktopAppInfo* info = g_desktop_app_info_new_from_filename(desktopFile.c_str());
   if (!info) return "The application's desktop file cannot be used.";
-  const std::vector<std::string> command =
+  std::vector<std::string> command =
       commandOf(g_app_info_get_commandline(G_APP_INFO(info)) ?: "",
                 {addresses, g_app_info_get_display_name(G_APP_INFO(info)) ?: "", desktopFile});
+  const std::string_view option = apart && !command.empty() ? optionForWindow(command.front()) : "";
+  if (!option.empty()) command.emplace(command.begin() + 1, option);
   std::string folder = taken(g_desktop_app_info_get_string(info, G_KEY_FILE_DESKTOP_KEY_PATH));
   if (folder.empty()) folder = Base::homeFolder();  // as programs from a menu do, whose dialogs open there
-  const bool needsGio = g_desktop_app_info_get_boolean(info, G_KEY_FILE_DESKTOP_KEY_DBUS_ACTIVATABLE) ||
+  const bool isOnBus = g_desktop_app_info_get_boolean(info, G_KEY_FILE_DESKTOP_KEY_DBUS_ACTIVATABLE);
+  const bool needsGio = (isOnBus && option.empty()) ||
                         g_desktop_app_info_get_boolean(info, G_KEY_FILE_DESKTOP_KEY_TERMINAL) || command.empty();
   g_object_unref(info);
   try {

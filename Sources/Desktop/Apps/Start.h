@@ -9,9 +9,9 @@
 namespace Desktop {
 
 /// Starts the application of a desktop file, which may open addresses. Missing when it runs, or did what it had to,
-/// else why not. Returns once `shows` is true, or it has run for a moment.
+/// else why not. Returns once `shows` is true, or it has run for a moment. `apart` as for `Apps::openAddress`.
 std::optional<std::string> start(const std::string& desktopFile, const std::vector<std::string>& addresses,
-                                 const std::function<bool()>& shows);
+                                 const std::function<bool()>& shows, bool apart = false);
 
 /// What starting the application of a desktop file runs, for a person to read.
 std::string commandLine(const std::string& desktopFile);

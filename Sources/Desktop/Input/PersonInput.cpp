@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <string_view>
 #include <utility>
 
 #include "Base/Threads/Task.h"
@@ -34,6 +35,14 @@ bool holdsSomething(const X11::Devices& devices, Device device, bool forPrograms
   });
 }
 
+/// Whether a key works in the text with Ctrl too: it chooses, copies, deletes or goes elsewhere there.
+bool edits(uint32_t name) {
+  constexpr std::string_view letters = "acvxyz";
+  constexpr uint32_t ways[] = {0xFF50, 0xFF58}, backspace = 0xFF08, forwardDelete = 0xFFFF;
+  return (name < 0x80 && letters.find(static_cast<char>(name)) != letters.npos) ||
+         (name >= ways[0] && name < ways[1]) || name == backspace || name == forwardDelete;
+}
+
 /// What a key of the keyboard is for, with the modifiers that are held.
 PersonInput::Touch keyPress(X11::Connection& x, uint8_t key) {
   constexpr uint32_t functions[] = {0xFFBE, 0xFFE0}, menu = 0xFF67, media = 0x1008FE00;
@@ -48,7 +57,9 @@ PersonInput::Touch keyPress(X11::Connection& x, uint8_t key) {
   const uint32_t name = *xcb_get_keyboard_mapping_keysyms(named.get());
   const auto isOf = [&](const uint32_t(&range)[2]) { return name >= range[0] && name < range[1]; };
   if (isOf(modifiers) || isOf(levels)) return {.kind = Kind::holds};
-  const bool isShortcut = (state->mask & shortcut) != 0 || isOf(functions) || name == menu || name >= media;
+  const uint16_t made = state->mask & shortcut;
+  const bool isShortcut =
+      (made && !(made == XCB_MOD_MASK_CONTROL && edits(name))) || isOf(functions) || name == menu || name >= media;
   return {.writes = !isShortcut,
           .confirms = std::ranges::count(returns, name) > 0,
           .pointer = {double(state->root_x), double(state->root_y)}};

@@ -20,9 +20,9 @@ class PersonInput {
   struct Touch {
     Kind kind = Kind::key;
     bool throughProgram = false;  ///< whether a person or a script is behind it, nobody can see here
-    bool writes = false;          ///< a key that works in a text; not a shortcut, which may bring up another window
-    bool confirms = false;        ///< Return
-    Point pointer = {};           ///< where that is, when a key writes
+    bool writes = false;    ///< a key that works in a text, as Ctrl+C; not a shortcut that may bring up another window
+    bool confirms = false;  ///< Return
+    Point pointer = {};     ///< where that is, when a key writes
 
     bool isPress() const { return kind == Kind::key || kind == Kind::button; }
   };

@@ -51,7 +51,9 @@ void openAddress(AXReader& reader, const KeyboardWatch& keyboard, const PlimCore
   if (id) ScreenOwner(windows, apps).refuseOurApp(*id);
   const std::optional<Desktop::App> running = id ? apps.withId(*id) : std::nullopt;
   const Titles before = running ? titlesOf(windows, *running->pid) : Titles();
-  if (Desktop::Apps::Failure failure = apps.openAddress(address.url, address.bundleID)) {
+  // As one more page of the window in which the person writes it would take what they write next.
+  const bool apart = std::ranges::any_of(before, [&](const auto& each) { return keyboard.isPersons(each.first); });
+  if (Desktop::Apps::Failure failure = apps.openAddress(address.url, address.bundleID, apart)) {
     throw PlimCore::AgentError(*failure);
   }
   if (!running) return;

@@ -68,6 +68,7 @@ void KeyboardWatch::presses(const Desktop::PersonInput::Touch& touch) {
   if (touch.writes) pointer_ = touch.pointer;
   if (touch.kind == Kind::holds) worksAt(clock_.now());  // a list of windows shows until Alt is let go
   picked_ = touch.isPress() ? std::optional(picked) : std::nullopt;
+  if (touch.isPress()) hasClicked_ = touch.kind == Kind::button;
 }
 
 bool KeyboardWatch::isDecided() const {
@@ -170,32 +171,75 @@ void KeyboardWatch::giveBack(uint32_t before) {
 
 void KeyboardWatch::activeIs(uint32_t window) {
   const double now = clock_.now();
+  const bool unasked = isElsewhere(window) && (leaveClosed() || isJustStarted(window));
   std::optional<HandUse> last;  // while they are at work
-  const std::optional<Change> change = changeTo(window, now, last);
+  const std::optional<Change> change = changeTo(window, now, unasked, last);
   if (change && last && hasAgents()) services_.input.keepOut(window, 0);
-  if (change) last ? decide(*change, *last) : keepOut(*change, now);
+  if (change) last || hasClosed(*change) ? decide(*change, last) : keepOut(*change, now);
   if (window) guardKeys();  // none is active while one comes up
 }
 
+/// Asked first: most news tell what is known, and who lags behind with them takes an earlier one for the person's
+/// doing.
+bool KeyboardWatch::isElsewhere(uint32_t window) const {
+  Base::Monitor::Hold hold(monitor_);
+  return window && window != active_ && window != home_;
+}
+
+/// Whether the window in which the person worked has closed, as a dialog does. They are in the one before it then:
+/// which comes to the front is the manager's choice, not theirs, and may be an agent's that had the keyboard for a
+/// moment.
+bool KeyboardWatch::leaveClosed() {
+  const auto now = [this] {
+    Base::Monitor::Hold hold(monitor_);
+    return std::pair(home_, touched_);
+  };
+  const auto [closed, touched] = now();
+  if (!closed || services_.windows.window(closed)) return false;
+  uint32_t before = 0;
+  for (const Desktop::Window& each : services_.windows.windows(true)) {
+    const auto found = touched.find(each.number);
+    if (found != touched.end() && (!before || found->second > touched.at(before))) before = each.number;
+  }
+  Base::Monitor::Hold hold(monitor_);
+  if (!before || home_ != closed) return false;
+  home_ = before;
+  return true;
+}
+
+/// Whether it comes up for the first time, in a program that a command of an agent has just started. Nobody can have
+/// chosen it yet, unless it lies where they clicked.
+bool KeyboardWatch::isJustStarted(uint32_t window) {
+  constexpr double just = 3;
+  const std::optional<Desktop::Window> its = services_.windows.window(window);
+  if (!its || its->pid <= 0 || System::ageOf(its->pid) > just || !System::isInAgentShell(its->pid)) return false;
+  const std::optional<Desktop::Point> pointer = services_.input.pointer();
+  Base::Monitor::Hold hold(monitor_);
+  const bool isFirst = std::exchange(started_, its->pid) != its->pid;
+  return isFirst && !(hasClicked_ && pointer && its->frame.contains(*pointer));
+}
+
 /// What is to be decided now that this window is active.
-std::optional<KeyboardWatch::Change> KeyboardWatch::changeTo(uint32_t window, double now,
+std::optional<KeyboardWatch::Change> KeyboardWatch::changeTo(uint32_t window, double now, bool unasked,
                                                              std::optional<HandUse>& last) {
   Base::Monitor::Hold hold(monitor_);
   if (window == active_) return std::nullopt;
   active_ = window;
-  kept_.reset();
-  const bool isAtWork = now < lastAt_ + services_.policy.humanGrace, hasPicked = isAtWork && last_ == HandUse::picks;
+  if (kept_) left_ = *std::exchange(kept_, std::nullopt);
+  const Change left = window ? std::exchange(left_, {0, 0}) : Change{0, 0};
+  const bool isAtWork = now < lastAt_ + services_.policy.humanGrace;
+  const bool hasPicked = isAtWork && last_ == HandUse::picks && !unasked;
   if (hasPicked && now < lastAt_ + atOnce) goesTo(window);
   const bool mayBeStarted = !isAtWork && now < lastStart_ + starting && lastAgent_ < lastStart_;
   if (!window || !home_ || window == home_ || hasPicked || mayBeStarted) return std::nullopt;
   if (isAtWork) last = last_;
   isDeciding_ = true;
-  return Change{window, home_};
+  return Change{window, home_, left.app, left.window, unasked};
 }
 
 /// Until then nothing that the person does says where they are at work.
-void KeyboardWatch::decide(Change change, HandUse last) {
-  const bool isTaken = isAgents(change, last), isBack = isTaken && bringBack(change);
+void KeyboardWatch::decide(Change change, std::optional<HandUse> last) {
+  const bool isTaken = hasClosed(change) || isAgents(change, last), isBack = isTaken && bringBack(change);
   Base::Monitor::Hold hold(monitor_);
   isDeciding_ = false;
   if (active_ != change.window) return;
@@ -256,17 +300,28 @@ void KeyboardWatch::goesTo(uint32_t window) {
   touched_[window] = lastAt_;
 }
 
+/// Whether an agent's window has gone that had the keyboard while the person rested. Some managers go on with the
+/// topmost one then, which may be plim's own, where a space presses a button.
+bool KeyboardWatch::hasClosed(const Change& change) const {
+  const auto shows = [&](uint32_t window) {
+    const std::optional<Desktop::Window> its = services_.windows.window(window);
+    return its && its->onScreen;
+  };
+  return change.before && !shows(change.before) && shows(change.home);
+}
+
 /// Whether the window has the keyboard through an agent, and not as the person wanted it; `last` is what they did while
 /// they are at work. Tells the application.
 bool KeyboardWatch::isAgents(Change& change, std::optional<HandUse> last) const {
   const std::optional<Desktop::Window> theirs = services_.windows.window(change.home),
                                        its = services_.windows.window(change.window);
   if (!theirs || !its || its->pid <= 0 || isOurs(its->pid) || its->blocks(*theirs)) return false;
+  if (change.unasked && its->pid == theirs->pid) return false;
   if ((last && !theirs->onScreen) || isAskedForByPerson(change.window)) return false;
   const std::optional<std::string> app = agentsApp(*its, last);
   if (!app || services_.policy.agentHandsOffApps.contains(*app) || hasMovedInto(its->frame)) return false;
   change.app = *app;
-  if (last != HandUse::confirms) return true;
+  if (last != HandUse::confirms || change.unasked) return true;
   const std::optional<Desktop::App> program = services_.apps.ofPid(theirs->pid);
   return theirs->pid != its->pid && !(program && program->terminal);
 }

@@ -74,12 +74,18 @@ class KeyboardWatch {
   struct Change {
     uint32_t window, home;
     std::string app = {};  ///< of an agent
+    uint32_t before = 0;   ///< its window that had the keyboard until then
+    bool unasked = false;  ///< whatever the person pressed, it was not for this
   };
 
   void activeIs(uint32_t window);
-  std::optional<Change> changeTo(uint32_t window, double now, std::optional<PlimCore::HandUse>& last);
-  void decide(Change change, PlimCore::HandUse last);
+  bool isElsewhere(uint32_t window) const;
+  bool leaveClosed();
+  bool isJustStarted(uint32_t window);
+  std::optional<Change> changeTo(uint32_t window, double now, bool unasked, std::optional<PlimCore::HandUse>& last);
+  void decide(Change change, std::optional<PlimCore::HandUse> last);
   void keepOut(Change change, double since);
+  bool hasClosed(const Change& change) const;
   bool isAgents(Change& change, std::optional<PlimCore::HandUse> last) const;
   void settle(const Change& kept, PlimCore::HandUse what);
   bool isDecided() const;
@@ -102,10 +108,13 @@ class KeyboardWatch {
   uint32_t active_ GUARDED_BY(monitor_) = 0;
   bool isDeciding_ GUARDED_BY(monitor_) = false;             ///< whether that keeps the keyboard
   std::optional<Change> kept_ GUARDED_BY(monitor_);          ///< the person's keys stay out of the active window
+  Change left_ GUARDED_BY(monitor_) = {0, 0};                ///< the last such, while no window is active
   uint32_t home_ GUARDED_BY(monitor_) = 0;                   ///< where the person worked last
   std::map<uint32_t, double> touched_ GUARDED_BY(monitor_);  ///< by window
   PlimCore::HandUse last_ GUARDED_BY(monitor_) = PlimCore::HandUse::picks;
   std::optional<uint32_t> picked_ GUARDED_BY(monitor_);  ///< what lies where they press now; 0 for a key
+  bool hasClicked_ GUARDED_BY(monitor_) = false;         ///< their last press was one of the mouse
+  pid_t started_ GUARDED_BY(monitor_) = 0;  ///< the last program of an agent that came up just after its start
   double lastAt_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;
   double lastMove_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;
   double lastStart_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;  ///< of what may bring up a window

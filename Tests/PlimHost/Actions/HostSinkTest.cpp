@@ -868,6 +868,26 @@ TEST_F(HostSinkTest, WaitsForThePageThatABrowserOpens) {
   EXPECT_EQ(apps->askToQuit(*apps->withId(chromium)), std::nullopt);
 }
 
+/// The editor would add it to that window, in front of the person's text.
+TEST_F(HostSinkTest, OpensNothingInTheWindowInWhichThePersonWrites) {
+  const Base::Path letter = Base::homeFolder() / "letter.txt", agents = Base::homeFolder() / "agents.txt";
+  for (const Base::Path& each : {letter, agents}) Base::writeFile(each, "text");
+  TestApp editor("mousepad", {letter});
+  bringToFront(editor);
+  const uint32_t theirs = editor.window().number;
+  const auto title = [&](uint32_t window) { return windows->window(window).value_or(Desktop::Window()).title; };
+  ASSERT_TRUE(eventually([&] { return title(theirs).value_or("").find("letter") != std::string::npos; }));
+  ASSERT_TRUE(eventually([&] {
+    keyboard.personDid(PlimCore::HandUse::writes, Base::monotonicClock().now());
+    return keyboard.isPersons(theirs);
+  }));
+  sink.perform({Action::OpenURL{"file://" + agents.string(), editorID}});
+  EXPECT_THAT(title(theirs).value_or(""), HasSubstr("letter"));
+  EXPECT_TRUE(std::ranges::any_of(windows->windows(true), [&](const Desktop::Window& each) {
+    return each.pid == editor.pid() && each.title.value_or("").find("agents") != std::string::npos;
+  }));
+}
+
 TEST_F(HostSinkTest, TypesManyLinesIntoWhatHasNoCaret) {
   TestApp terminal("xterm", {"-e", "head -n 20 > ~/typed && exec sleep 60"});
   EXPECT_EQ(windows->raise(terminal.window().number), Desktop::Code::ok);

@@ -10,6 +10,7 @@
 #include "Desktop/X11/Clients.h"
 #include "Fakes/PersonsDevices.h"
 #include "Fakes/TestDesktop.h"
+#include "System/Processes/CommandTree.h"
 
 using namespace plim_host;
 using PlimCore::HandUse;
@@ -161,6 +162,73 @@ TEST_F(KeyboardWatchTest, TheirFirstKeyComesHomeToAnotherDesktop) {
   kill(keeper, SIGCONT);
   EXPECT_TRUE(eventually([&] { return value(name).find('a') != std::string::npos; })) << value(name);
   EXPECT_TRUE(eventually([&] { return windows->raise(its) == Desktop::Code::ok && windows->space() == 0; }));
+}
+
+/// As under GNOME and MATE, where the topmost window is next, and that is often plim's panel.
+TEST_F(KeyboardWatchTest, WhenAnAgentsWindowClosesThePersonsHasTheKeyboardWhicheverIsNext) {
+  PlainWindow next({600, 100, 300, 200}, "next");
+  xcb_unmap_window(next.x(), next.number());
+  next.x().synchronise();
+  ASSERT_TRUE(eventually([&] { return !windows->window(next.number()); }));
+  bringToFront(fields);
+  ASSERT_TRUE(eventually([&] {
+    person(HandUse::writes);
+    return keyboard.isPersons(theirs);
+  }));
+  const uint32_t its = comesWhileTheyRest();
+  next.setNumbers("_NET_WM_USER_TIME", XCB_ATOM_CARDINAL, {0});  // the manager has it wait behind the active one
+  next.show();
+  ASSERT_EQ(active(), its);
+
+  editors.pop_back();
+  ASSERT_TRUE(eventually([&] { return !windows->window(its); }));
+  EXPECT_TRUE(eventually([&] { return active() == theirs; }));
+  EXPECT_TRUE(keyboard.isPersons(theirs));
+}
+
+/// As a search that is closed: the agent's window had the keyboard for a moment, and is the manager's next.
+TEST_F(KeyboardWatchTest, WhenThePersonsDialogClosesTheyAreInTheWindowBeforeIt) {
+  {
+    const PlainWindow dialog({100, 100, 300, 200}, "search");
+    ASSERT_TRUE(eventually([&] { return active() == dialog.number(); }));
+    ASSERT_TRUE(eventually([&] {
+      person(HandUse::writes);
+      return keyboard.isPersons(dialog.number());
+    }));
+    keyboard.agentComes(editor);
+    editors.emplace_back("mousepad", std::vector<std::string>{"--disable-server"});
+    ASSERT_TRUE(eventually([&] {
+      person(HandUse::writes);
+      return keyboard.hasTaken(editor) && active() == dialog.number();
+    }));
+    Base::pause(Base::monotonicClock(), 0.3);  // or that may have opened the editor
+    person(HandUse::picks);                    // its "Close"
+  }
+  EXPECT_TRUE(eventually([&] { return active() == theirs; }));
+  person(HandUse::writes);
+  EXPECT_TRUE(keyboard.isPersons(theirs));
+}
+
+/// Who copies something, or starts a command in a terminal, has not asked for what an agent's command starts then.
+TEST_F(KeyboardWatchTest, WhatAnAgentsCommandJustStartedIsNotWhatThePersonPressedFor) {
+  const uint32_t terminal = editors.emplace_back("xterm").window().number;
+  for (const HandUse what : {HandUse::picks, HandUse::confirms}) {
+    Base::pause(Base::monotonicClock(), policy.humanGrace);
+    windows->raise(terminal);
+    ASSERT_TRUE(eventually([&] {
+      person(HandUse::writes);
+      return keyboard.isPersons(terminal);
+    }));
+    const Base::Task hands("person", [&] {
+      while (Base::pause(Base::monotonicClock(), 0.05)) person(what);
+    });
+    keyboard.commandStarts();
+    EXPECT_FALSE(keyboard.hasTaken(editor));
+    const System::CommandTree command({.program = "mousepad", .arguments = {"--disable-server"}}, 1);
+    EXPECT_TRUE(eventually([&] { return keyboard.hasTaken(editor) && active() == terminal; }));
+    command.endAll();
+    EXPECT_TRUE(command.gone(System::Limit::in(20)));
+  }
 }
 
 TEST_F(KeyboardWatchTest, WhoClicksIntoTheNewWindowStaysThere) {
