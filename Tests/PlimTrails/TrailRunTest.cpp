@@ -660,9 +660,11 @@ TEST(TrailForm, CountsTheArticlesThatAButtonBuys) {
       {{remove, remove}, {}, "1"},
       {{part(61, "AXTextField", "Pieces"), part(62, "AXTextField", "Pieces")}, {}, "1"},
       {{tea, jam}, {}, "2", "Pay now"},
+      {{tea, jam}, {}, "2", "Confirm payment"},
       {{tea, jam}, {}, "2", "주문하기"},
       {{tea, jam}, {}, nullptr, "Add to cart"},
       {{tea, jam}, {}, nullptr, "New order"},  // beside those before, one more each time
+      {{tea, jam}, {}, nullptr, "Order history"},
       {{tea, jam}, {}, nullptr, "Orders"},
       {{tea, jam}, {}, nullptr, "Border"},
   };
