@@ -37,12 +37,18 @@ void gather(const TrailNode& node, int64_t until, bool& isOver, std::vector<Trai
   for (const TrailNode& child : node.children) gather(child, until, isOver, fields);
 }
 
-/// Whether a button with that label orders or pays.
+/// Whether a button with that label orders or pays. One for a new order only opens a form, beside a list of those
+/// before.
 bool buys(std::string_view label) {
-  constexpr std::string_view words[] = {"order",     "buy",    "pay",     "purchase", "checkout",
-                                        "check out", "kaufen", "bestell", "acheter",  "commander",
-                                        "comprar",   "주문",   "결제",    "구매"};
-  return std::ranges::any_of(words, [&](auto each) { return Base::containsIgnoringCase(label, each); });
+  constexpr std::string_view words[] = {"order",     "buy",    "pay",       "purchase",   "checkout",
+                                        "check out", "kaufen", "bestellen", "bestellung", "acheter",
+                                        "commander", "payer",  "comprar"};
+  constexpr std::string_view parts[] = {"주문", "결제", "구매"};
+  constexpr std::string_view opening[] = {"new", "add", "create", "neue", "nouvelle", "nueva", "새"};
+  const std::string said = Base::lower(label);
+  const auto holds = [&](std::string_view word) { return TrailWords::holds(said, word); };
+  const bool isPart = std::ranges::any_of(parts, [&](auto each) { return said.find(each) != said.npos; });
+  return (isPart || std::ranges::any_of(words, holds)) && std::ranges::none_of(opening, holds);
 }
 
 /// Whether a text tells a price: a number with a currency or with two decimals.

@@ -195,6 +195,17 @@ std::optional<TrailRefusal> refusalOfCount(const std::string& name, const std::s
   return std::nullopt;
 }
 
+/// What is looked for in the steps. What a parameter says of its file counts where no parameter says the same.
+TrailParameters toMark(const TrailParameters& given) {
+  TrailParameters all = TrailParams::withFiles(given);
+  std::erase_if(all, [&](const auto& each) {
+    const auto& [name, text] = each;
+    const bool isSaid = std::ranges::any_of(given, [&](const auto& its) { return its.second == text; });
+    return !given.contains(name) && (isSaid || text.empty() || TrailWords::isCount(text));
+  });
+  return all;
+}
+
 /// Whether the step puts the parameter somewhere.
 bool fills(const TrailStep& step, const std::string& mark) {
   return std::ranges::any_of(step.arguments, [&](const auto& each) {
@@ -289,7 +300,7 @@ std::variant<Trail, TrailRefusal> TrailRecorder::keep(const Wish& wish, const st
 
   TrailCheck whole = wish.check.filled(wish.params);
   whole.whole = true;
-  const TrailParameters params = TrailParams::withFiles(wish.params);
+  const TrailParameters params = toMark(wish.params);
   Trail trail{.name = wish.name, .about = wish.about, .check = wish.check.marked(params), .kept = at};
   try {
     for (size_t i = first; i < deeds_.size(); i++) {

@@ -34,12 +34,10 @@ TrailParameters TrailParams::withFiles(TrailParameters params) {
   for (const auto& [name, text] : params) {
     const bool isAddress = text.starts_with("file:///");
     const std::string path =
-        isAddress ? Base::percentDecoded(std::string_view(text).substr(scheme.size())).value_or("") : text;
-    if (!path.starts_with('/') && !path.starts_with("~/")) continue;
-    const std::string file = path.substr(path.rfind('/') + 1);
-    if (file.empty() || TrailWords::isCount(file)) continue;
-    if (isAddress) all[name + "/path"] = path;
-    all[name + "/file"] = file;
+        isAddress ? Base::percentDecoded(std::string_view(text).substr(scheme.size())).value_or(text) : text;
+    const bool isPath = path.starts_with('/') || path.starts_with("~/");
+    all[name + "/path"] = path;
+    all[name + "/file"] = isPath ? path.substr(path.rfind('/') + 1) : path;
   }
   return all;
 }

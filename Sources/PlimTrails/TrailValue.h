@@ -19,8 +19,8 @@ bool validName(std::string_view name);
 std::string mark(std::string_view name);
 /// Whether a text has words of its own beside marks and {{vault:…}}.
 bool tells(std::string_view text);
-/// The parameters, and of each that is a file's address or path what a window's title says of it: its path and its
-/// name.
+/// The parameters, and of each what a window's title says of a file with that address or path: its path and its name.
+/// Both are the text itself where that is none.
 TrailParameters withFiles(TrailParameters params);
 }  // namespace TrailParams
 

@@ -441,6 +441,25 @@ TEST_F(Recorder, TheDocumentOfAnAddressIsTheOneOfThatRun) {
   }
 }
 
+/// A run gives what it likes, and a trail that knows no text for a mark would write the mark.
+TEST_F(Recorder, TheNameOfAFileIsThatOfEachRun) {
+  recorder.note({"open_url", {{"url", "/home/ann/list.txt"}}, {}, {}, {}}, {});
+  recorder.note({"type", {{"text", "list.txt"}}, {}, {}, {}}, {});
+  const std::pair<const char*, const char*> runs[] = {
+      {"file:///home/ann/b.txt", "b.txt"}, {"/home/ann/7", "7"}, {"~/b.txt", "b.txt"}, {"b.txt", "b.txt"}};
+  ASSERT_EQ(keep(1, {{"file", "/home/ann/list.txt"}}), "kept");
+  for (const auto& [file, name] : runs) {
+    TrailPlayer player(kept, {{"file", file}}, runPolicy);
+    player.begin({10});
+    player.performed({TrailOutcome::Ok{}}, {10});
+    const TrailNeed need = player.read({part(1, "AXWindow", ""), {}}, {10});
+    ASSERT_TRUE(std::holds_alternative<TrailCall>(need.value));
+    EXPECT_EQ(std::get<TrailCall>(need.value).arguments.at("text"), TrailValue(name));
+  }
+  ASSERT_EQ(keep(1, {{"file", "/home/ann/list.txt"}, {"name", "list.txt"}}), "kept") << "named by the agent itself";
+  EXPECT_EQ(kept.steps[1].arguments.at("text"), TrailValue("{{param:name}}"));
+}
+
 TEST_F(Recorder, AParameterIsNoWordOfOurs) {
   const std::vector<std::string> keys = {"AXTextField new text", "the text at \"a new text|\"", "on a new line",
                                          "the end of the text", "in new.txt - Editor in text"};
@@ -582,7 +601,12 @@ TEST(TrailForm, CountsTheArticlesThatAButtonBuys) {
       {{remove}, {remove, remove}, "0"},
       {{remove, remove}, {}, "1"},
       {{part(61, "AXTextField", "Pieces"), part(62, "AXTextField", "Pieces")}, {}, "1"},
+      {{tea, jam}, {}, "2", "Pay now"},
+      {{tea, jam}, {}, "2", "주문하기"},
       {{tea, jam}, {}, nullptr, "Add to cart"},
+      {{tea, jam}, {}, nullptr, "New order"},  // beside those before, one more each time
+      {{tea, jam}, {}, nullptr, "Orders"},
+      {{tea, jam}, {}, nullptr, "Border"},
   };
   for (const Case& each : cases) {
     TrailNode page = part(1, "AXWebArea", "", each.before);

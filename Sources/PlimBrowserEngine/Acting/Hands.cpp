@@ -77,7 +77,8 @@ std::string inItsWay(const std::string& value, const JSON& shown) {
 /// More than the part of a date that one of its parts takes.
 bool isWholeDate(const std::string& text) {
   constexpr size_t longestPart = 4;
-  return text.size() > longestPart && std::ranges::any_of(text, [](char it) { return it >= '0' && it <= '9'; });
+  const bool isLong = text.size() > longestPart || text.find(':') != text.npos;
+  return isLong && std::ranges::any_of(text, [](char it) { return it >= '0' && it <= '9'; });
 }
 
 }  // namespace
@@ -544,7 +545,11 @@ void Hands::insert(const std::string& tab, const std::string& text) {
     if (end < text.size()) {
       forget(tab);  // the page may pass the keyboard on
       if (text[end] == '\n' && end > at) reader_.run(field, Scripts::offers, {true});
+      // One that the text goes past is left as a whole, too.
+      const bool isPassed = text[end] == '\t' && end == at && at > 0;
+      const std::optional<PageObject> passed = isPassed ? reader_.focused(tab) : std::nullopt;
       press(page, text[end] == '\n' ? "return" : "tab", 0);
+      if (passed) leaveDate(*passed, page);
       if (text[end] == '\t' && isWholeDate(text.substr(at, end - at))) leaveDate(field, page);
       if (end + 1 < text.size()) rest(field, Scripts::settled, {isSheet});
     }

@@ -112,8 +112,7 @@ void PageClipboard::paste(const std::string& site, const std::function<void()>& 
   if (own->second.site.value_or(site) != site) {
     throw PlimCore::BrowserRefused(
         "what you copied holds a value that is hidden from you, and is pasted in no page of another site: type it "
-        "there "
-        "with its {{secret:ID}}, which the person is asked about");
+        "there with its {{secret:ID}}, which the person is asked about");
   }
   write(own->second.text);
   step();

@@ -269,7 +269,7 @@ inline constexpr std::string_view putDate = R"(function(text) {
   if (this.disabled || this.readOnly) return false;
   const probe = document.createElement('input');
   probe.type = this.type;
-  probe.value = text.trim().replace(/^(\d+-\d+-\d+) /, '$1T');
+  probe.value = text.trim().replace(/^(\d+-\d+-\d+) /, '$1T').replace(/(?<!\d)\d:\d/, '0$&');
   if (!probe.value) return false;
   Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value').set.call(this, probe.value);
   this.dispatchEvent(new Event('input', {bubbles: true, composed: true}));

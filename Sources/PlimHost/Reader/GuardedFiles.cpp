@@ -59,11 +59,13 @@ bool isAmongVaultFiles(AXReader& reader, const Desktop::Element& on) {
   constexpr double longest = 1;
   Desktop::Accessibility& accessibility = reader.accessibility();
   const std::optional<int32_t> pid = accessibility.pid(on);
-  const auto isDialog = [&](const Desktop::Window& each) {
-    return each.pid == pid && (each.belongsTo != 0 || each.modal);
-  };
-  if (std::ranges::none_of(reader.services().windows.windows(false), isDialog)) return false;
-  return !accessibility.search({accessibility.windowAround(on)}, vaultFile, 1, longest).elements.empty();
+  std::vector<Desktop::Window> dialogs = reader.services().windows.windows(false);
+  std::erase_if(dialogs, [&](const auto& each) { return each.pid != pid || (each.belongsTo == 0 && !each.modal); });
+  if (dialogs.empty()) return false;
+  const Desktop::Element window = accessibility.windowAround(on);
+  const std::optional<uint32_t> number = accessibility.windowNumber(window);
+  if (number && std::ranges::count(dialogs, *number, &Desktop::Window::number) == 0) return false;
+  return !accessibility.search({window}, vaultFile, 1, longest).elements.empty();
 }
 
 /// The names of the folders that agents never reach, and of those in which one lies.

@@ -4,7 +4,6 @@
 
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
-#include "PlimHost/Reader/FocusedField.h"
 
 namespace plim_host {
 
@@ -22,8 +21,9 @@ std::optional<Desktop::Element> enclosing(const AXReader& reader, const Desktop:
 std::vector<std::string> wordsOfBox(AXReader& reader, const Desktop::Element& button) {
   constexpr int mostLevels = 12;
   constexpr size_t mostInBox = 60;
+  const std::initializer_list<std::string_view> ofWindow = {"AXToolbar", "AXTabGroup", "AXWebArea"};
   Desktop::Accessibility& accessibility = reader.accessibility();
-  if (accessibility.readContents(button).role != "AXButton" || pageOf(reader, button)) return {};
+  if (accessibility.readContents(button).role != "AXButton" || enclosing(reader, button, ofWindow)) return {};
   const Desktop::Element window = accessibility.windowAround(button);
   Desktop::Element box = button;
   for (int i = 0; i < mostLevels; i++) {
@@ -34,9 +34,8 @@ std::vector<std::string> wordsOfBox(AXReader& reader, const Desktop::Element& bu
   for (const Desktop::Element& each : {box, window}) {  // some boxes are windows of their own
     if (accessibility.read(each).title.empty()) continue;
     const Desktop::Tree tree = accessibility.walk({each}, {.elements = mostInBox, .seconds = 1});
-    const auto isOfWindow = [](const Desktop::Tree::Node& it) {
-      constexpr std::string_view roles[] = {"AXToolbar", "AXTabGroup", "AXWebArea"};
-      return std::ranges::count(roles, it.properties.role) > 0;
+    const auto isOfWindow = [&](const Desktop::Tree::Node& it) {
+      return std::ranges::count(ofWindow, it.properties.role) > 0;
     };
     if (tree.cut || std::ranges::any_of(tree.nodes, isOfWindow)) continue;
     std::vector<std::string> words;

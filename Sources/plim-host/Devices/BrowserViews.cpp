@@ -115,8 +115,7 @@ Event browserTurned(TabTurn turn, PlimBrowserEngine::TurnAsked asked) {
   return {"browserTurn", [turn = std::move(turn), asked = std::move(asked)](Host& host) {
             BrowserShown& shown = host.browser;
             const bool same = turn.tab && turn.tab == shown.turn.tab;
-            if (shown.turn.tab && !turn.tab) shown.before = shown.turn.tab;
-            if (turn.tab && !shown.turn.tab && turn.tab == shown.before) {
+            if (turn.tab && !same && !shown.handed.insert(*turn.tab).second) {
               for (auto& [link, client] : host.clients) client.news.turn = Base::monotonicClock().now();
             }
             shown.turn = turn;

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <optional>
+#include <set>
+#include <string>
 
 #include "PlimProtocol/Messages/Browser.h"
 
@@ -20,7 +22,7 @@ struct BrowserShown {
   bool here = false;                                     ///< the window to watch it is open on this desktop
   std::optional<PlimProtocol::BrowserView> last = {};    ///< the newest picture while somebody watches
   PlimProtocol::TabTurn turn = {};                       ///< the tab that is the person's
-  std::optional<std::string> before = {};                ///< the one whose turn ended last
+  std::set<std::string> handed = {};                     ///< the tabs that were so once
 };
 
 }  // namespace plim_host

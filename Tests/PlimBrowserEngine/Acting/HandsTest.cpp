@@ -248,6 +248,9 @@ TEST_F(HandsTest, TypesWholeDatesAsTheOutlineWritesThem) {
   click("Name");
   browser->type("\t11/11/2028\t15:45\t", "m1");
   EXPECT_THAT(title(), HasSubstr("|2028-11-11|15:45|")) << "as the field shows dates";
+  click("Name");
+  browser->type("Bo\t\t9:15\t2027-05-06 8:15\tend\t", "m1");
+  EXPECT_EQ(title(), "AnnBo|2028-11-11|09:15|2027-05-06T08:15|end") << "the date is passed";
 }
 
 TEST_F(HandsTest, TypesIntoAnEditorThatIsAFrame) {

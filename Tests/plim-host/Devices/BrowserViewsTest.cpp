@@ -90,6 +90,8 @@ TEST_F(BrowserViewsTest, AnAnswerToTheTurnBeforeIsNoneToTheNextInItsTab) {
   done(1);
   EXPECT_EQ(asked.back(), "hand m1");
   browserTurned({}).handle(host);
+  browserTurned({.tab = "m2"}).handle(host);
+  browserTurned({}).handle(host);
   browserTurned({.tab = "m1"}).handle(host);
   asked.clear();
   done(1);
