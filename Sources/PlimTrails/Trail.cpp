@@ -38,6 +38,7 @@ BASE_FIELDS(TrailInto) {
   field("held", it.held);
   field("keys", it.keys);
   field("text", it.text);
+  field("folder", it.folder);
 }
 
 BASE_FIELDS(TrailStep) {
@@ -47,6 +48,7 @@ BASE_FIELDS(TrailStep) {
   field("app", it.app);
   field("after", it.after);
   field("into", it.into);
+  field("turnsOn", it.turnsOn);
 }
 
 BASE_FIELDS(TrailCheck) {
@@ -55,6 +57,7 @@ BASE_FIELDS(TrailCheck) {
   field("role", it.role);
   field("exact", it.exact);
   field("whole", it.whole, Base::mayBeMissing);
+  field("noDialog", it.noDialog, Base::mayBeMissing);
 }
 
 BASE_FIELDS(TrailRuns) {
@@ -162,6 +165,7 @@ std::string TrailStep::said() const {
 bool TrailCheck::usable() const { return (text && !text->empty()) || (role && !role->empty()); }
 
 bool TrailCheck::passes(const TrailNode& node) const {
+  if (noDialog && TrailForm::onlyAsks(node)) return false;
   auto holds = [this](const std::string& words) {
     if (exact) return words == *text;
     return whole ? Base::sameIgnoringCase(Base::trimmed(words), Base::trimmed(*text))

@@ -66,6 +66,9 @@ struct TrailInto {
   /// without its ending.
   std::optional<std::string> text = {};
 
+  /// What `TrailForm::folderIn` gave where a Return took the name of a file.
+  std::optional<std::string> folder = {};
+
   /// Whether a field with that in it holds the text so.
   static bool holds(std::string_view field, std::string_view text);
   /// How `keys` name the document of a window with that title.
@@ -85,6 +88,7 @@ struct TrailStep {
   std::optional<std::string> app;
   std::optional<TrailAfter> after;
   std::optional<TrailInto> into = {};  ///< of a text
+  std::optional<bool> turnsOn = {};    ///< of a menu's item that is ticked or not, as `TrailTarget::turnsOn`
 
   /// Its text may hold a password: it was kept before anybody looked where texts go. Agents do not read it.
   bool isUntold() const;
@@ -102,6 +106,7 @@ struct TrailCheck {
   bool exact = false;  ///< the text is the whole label, value or identifier
   bool whole =
       false;  ///< the same in any case, as it was when the trail was kept: "Saved" does not show in "Not saved"
+  bool noDialog = false;  ///< it showed in no mere question, where "Replace a.txt?" would hold the text too
 
   /// Whether it asks for anything.
   bool usable() const;

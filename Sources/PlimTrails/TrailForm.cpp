@@ -37,14 +37,15 @@ void gather(const TrailNode& node, int64_t until, bool& isOver, std::vector<Trai
   for (const TrailNode& child : node.children) gather(child, until, isOver, fields);
 }
 
-/// Whether a button with that label orders or pays. One for a new order only opens a form, beside a list of those
-/// before.
+/// Whether a button with that label orders or pays. Others only open a form or a list, beside orders that grow in
+/// number.
 bool buys(std::string_view label) {
-  constexpr std::string_view words[] = {"order",     "buy",    "pay",       "purchase",   "checkout",
-                                        "check out", "kaufen", "bestellen", "bestellung", "acheter",
-                                        "commander", "payer",  "comprar"};
+  constexpr std::string_view words[] = {"order",      "buy",       "pay",       "payment",  "purchase",
+                                        "checkout",   "check out", "kaufen",    "bezahlen", "bestellen",
+                                        "bestellung", "acheter",   "commander", "payer",    "comprar"};
   constexpr std::string_view parts[] = {"주문", "결제", "구매"};
-  constexpr std::string_view opening[] = {"new", "add", "create", "neue", "nouvelle", "nueva", "새"};
+  constexpr std::string_view opening[] = {"new",  "add",     "create", "edit", "view",     "show",  "track",
+                                          "sort", "history", "status", "neue", "nouvelle", "nueva", "새"};
   const std::string said = Base::lower(label);
   const auto holds = [&](std::string_view word) { return TrailWords::holds(said, word); };
   const bool isPart = std::ranges::any_of(parts, [&](auto each) { return said.find(each) != said.npos; });
@@ -85,6 +86,37 @@ size_t articlesAround(const TrailWalk& screen, size_t button) {
 
 }  // namespace
 
+bool TrailForm::onlyAsks(const TrailNode& window) {
+  constexpr std::string_view asking[] = {"AXWindow", "AXSheet",  "AXGroup",   "AXStaticText",
+                                         "AXImage",  "AXButton", "AXCheckBox"};
+  if (window.role != TrailForm::window) return false;
+  const TrailWalk walk(window);
+  bool hasButton = false, hasOther = false;
+  for (size_t i = 0; i < walk.size(); i++) {
+    hasButton = hasButton || walk[i].role == "AXButton";
+    hasOther = hasOther || !isOf(asking, walk[i].role);
+  }
+  return hasButton && !hasOther;
+}
+
+std::optional<std::string> TrailForm::folderIn(const TrailNode& window) {
+  constexpr std::string_view others[] = {"AXMenuBar", "AXWebArea"}, lists[] = {"AXTable", "AXOutline", "AXList"};
+  const TrailWalk walk(window);
+  std::optional<std::string> folder;
+  bool hasList = false, hasName = false;
+  for (size_t i = 0; i < walk.size(); i++) {
+    const TrailNode& each = walk[i];
+    if (isOf(others, each.role)) return std::nullopt;
+    hasList = hasList || isOf(lists, each.role);
+    hasName = hasName || each.role == "AXTextField";
+    // One of the buttons that lead up from it, or a list with whole paths.
+    const bool isStep = each.role == "AXButton" && each.value == "1" && !each.label.empty();
+    const bool isPath = each.role == "AXPopUpButton" && each.value.value_or("").starts_with('/');
+    if (!folder && (isStep || isPath)) folder = isStep ? each.label : *each.value;
+  }
+  return hasList && hasName ? folder : std::nullopt;
+}
+
 std::string TrailForm::documentOf(std::string_view title) {
   std::string document(title);
   for (const char* mark : {"*", "●", "•"}) document = Base::replaced(document, mark, " ");
@@ -102,6 +134,8 @@ std::vector<TrailField> TrailForm::before(const TrailNode& screen, int64_t eleme
   if (at && !isInList && walk[*at].role == "AXButton" && buys(walk[*at].label)) {
     fields.push_back({std::string(articles), "", std::to_string(articlesAround(walk, *at))});
   }
+  const std::optional<std::string> shown = at && walk[*at].role == "AXButton" ? folderIn(screen) : std::nullopt;
+  if (shown) fields.push_back({std::string(folder), "", shown});
   if (!at || walk[*at].role != "AXTextArea" || walk[*at].value.value_or("").empty()) return fields;
   auto its = std::ranges::find(around, window, &TrailNode::role);
   if (its != around.end()) fields.push_back({(*its)->role, "", documentOf((*its)->label)});

@@ -126,6 +126,7 @@ TrailNeed TrailPlayer::readStep(const TrailScreenRead& screen, Base::Date now, F
   const auto* one = std::get_if<TrailMatch::One>(&match.value);
   TrailChoices choices = target.choices.value_or(TrailChoices());
   for (auto& [said, chosen] : choices) chosen = *filled(chosen, params_).string();
+  if (givesPath_) choices.erase(std::string(TrailForm::folder));
   const std::optional<std::string> other =
       one ? TrailForm::difference(*screen.root, one->handle, choices) : std::nullopt;
   const std::optional<std::string> steadiness = one && !other ? screen.root->steadiness(one->handle) : std::nullopt;
@@ -156,7 +157,7 @@ TrailNeed TrailPlayer::readStep(const TrailScreenRead& screen, Base::Date now, F
 TrailNeed TrailPlayer::readCheck(const TrailScreenRead& screen, Base::Date now, Checking checking) {
   const std::string& app = check_.app;
   if (!screen.root) return stop("unreadable", app + " could not be read for the check", true);
-  if (check_.passes(*screen.root)) {
+  if (passes(*screen.root)) {
     if (heldBefore_ == true) {
       return stop(
           "unproven",
@@ -230,6 +231,12 @@ TrailCall TrailPlayer::call(std::optional<TrailElement> element) const {
     made.keysGoTo = *current().into->keys;
     for (std::string& each : *made.keysGoTo) each = *filled(each, params_).string();
   }
+  made.turnsOn = current().turnsOn;
+  const bool actsBehind = current().target || current().tool == "menu";
+  made.inFront = actsBehind && current().after && current().after->focusedRole;
+  if (current().into && current().into->folder && !givesPath_) {
+    made.intoFolder = *filled(*current().into->folder, params_).string();
+  }
   if (current().into && current().into->text) made.intoText = *filled(*current().into->text, params_).string();
   for (auto& [name, value] : made.arguments) value = filledArgument(name, value, params_);
   return made;
@@ -238,7 +245,17 @@ TrailCall TrailPlayer::call(std::optional<TrailElement> element) const {
 /// A check that showed all along proves nothing at the end.
 void TrailPlayer::noteCheckBefore(const std::string& app, const TrailScreenRead& screen) {
   if (heldBefore_ || acted_ || !screen.root || app != check_.app) return;
-  heldBefore_ = check_.passes(*screen.root);
+  heldBefore_ = passes(*screen.root);
+}
+
+bool TrailPlayer::passes(const TrailNode& root) const {
+  if (check_.passes(root)) return true;
+  if (!givesPath_) return false;
+  TrailParameters names = params_;
+  for (auto& [name, text] : names) {
+    if (TrailParams::isPath(text)) text = text.substr(text.rfind('/') + 1);
+  }
+  return trail_.check.filled(names).passes(root);
 }
 
 std::string TrailPlayer::checkSaid() const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <map>
 #include <optional>
@@ -37,6 +38,9 @@ struct TrailCall {
   std::optional<std::vector<std::string>> keysGoTo = {};  ///< as `TrailInto::keys`
   bool isUntold = false;                                  ///< agents do not read its text
   std::optional<std::string> intoText = {};               ///< as `TrailInto::text`
+  std::optional<std::string> intoFolder = {};             ///< as `TrailInto::folder`
+  std::optional<bool> turnsOn = {};                       ///< as `TrailStep::turnsOn`
+  bool inFront = false;  ///< it would be done behind, too, but led the keyboard to where the next step needs it
   bool operator==(const TrailCall&) const = default;
 };
 
@@ -97,6 +101,7 @@ class TrailPlayer {
  public:
   TrailPlayer(Trail trail, TrailParameters params, TrailPolicy policy)
       : trail_(std::move(trail)),
+        givesPath_(std::ranges::any_of(params, [](const auto& each) { return TrailParams::isPath(each.second); })),
         params_(TrailParams::withFiles(std::move(params))),
         policy_(std::move(policy)),
         check_(trail_.check.filled(params_)) {}
@@ -137,6 +142,8 @@ class TrailPlayer {
   const TrailStep& current() const { return trail_.steps[index_]; }
   const std::string& currentApp() const { return current().app ? *current().app : trail_.start.app; }
   std::string checkSaid() const;
+  /// Programs show the name alone of a file that was given with its folder.
+  bool passes(const TrailNode& root) const;
   TrailCall call(std::optional<TrailElement> element) const;
 
   TrailNeed step(Base::Date now);
@@ -154,6 +161,7 @@ class TrailPlayer {
   TrailNeed outOfOrder();
 
   const Trail trail_;
+  const bool givesPath_;  ///< a parameter names a file with its folder, so that none counts that a dialog shows
   const TrailParameters params_;
   const TrailPolicy policy_;
   const TrailCheck check_;  ///< with the parameters of this run

@@ -41,6 +41,17 @@ bool tellsSecret(const TrailStep& step, TrailSecret secret) {
   return false;
 }
 
+/// Whether another run has to find a dialog in the folder that it showed to the last of the deeds. Where one wrote a
+/// path no folder counts, and each document that a parameter names has its own.
+bool countsFolder(const std::string& folder, std::span<const TrailDeed> deeds, const TrailParameters& params) {
+  const bool isWritten = std::ranges::any_of(
+      deeds, [](const TrailDeed& each) { return std::ranges::any_of(writtenBy(*each.step), TrailParams::isPath); });
+  return !isWritten && std::ranges::none_of(params, [&](const auto& each) {
+    const std::string path = each.second.substr(0, each.second.rfind('/'));
+    return TrailParams::isPath(each.second) && (path == folder || path.ends_with('/' + folder));
+  });
+}
+
 /// The step with marks in place of the texts that were used. Throws TrailRefusal.
 TrailStep markedStep(const TrailDeed& deed, const TrailParameters& params, size_t number) {
   TrailStep step = *deed.step;
@@ -52,6 +63,7 @@ TrailStep markedStep(const TrailDeed& deed, const TrailParameters& params, size_
       each = each.substr(0, from) + TrailWords::marked(each.substr(from), params);
     }
   }
+  if (step.into && step.into->folder) step.into->folder = TrailWords::marked(*step.into->folder, params);
   if (tellsSecret(step, deed.seen.secret)) {
     throw TrailRefusal{"cannot_keep",
                        fmt::format("step {} ({}) puts a text into what is or may be a password field, and every agent "
@@ -107,7 +119,12 @@ void markHeld(std::vector<TrailStep>& steps, std::span<const TrailDeed> deeds, c
   for (size_t i = 0; i < steps.size(); i++) {
     if (!steps[i].into) continue;
     steps[i].into->text = heldBy(steps[i], std::span(steps).first(i), deeds[i].seen.held, params);
-    if (steps[i].into->text) steps[i].into->held.reset();
+    if (!steps[i].into->text) continue;
+    steps[i].into->held.reset();
+    std::optional<std::vector<std::string>>& keys = steps[i].into->keys;
+    if (!keys || keys->front().starts_with("AX")) continue;
+    keys.reset();  // the place is told by what stands there, however much of it is selected
+    steps[i].into->empty = false;
   }
 }
 
@@ -126,6 +143,21 @@ void forgetDocuments(std::vector<TrailStep>& steps) {
     if (isNamed) keys->pop_back();
     if (isNamed && keys->empty()) step.into->keys.reset();
     if (isSet && step.target->choices) step.target->choices->erase(std::string(TrailForm::window));
+  }
+}
+
+/// Another run may begin with the keyboard elsewhere, or in windows behind the person's. What has it after a step
+/// counts only where the next one goes by keys, and as a sign of how the last one ended.
+void forgetFocus(std::vector<TrailStep>& steps, const TrailPolicy& policy) {
+  for (size_t i = 0; i < steps.size(); i++) {
+    TrailStep& step = steps[i];
+    if (!step.after || step.after->focused || step.after->chosen) continue;
+    const bool findsItself = i + 1 < steps.size() && (steps[i + 1].target || steps[i + 1].tool == "menu");
+    if (policy.openers.contains(step.tool) || step.tool == "focus_app") {
+      if (findsItself) step.after->focusedRole.reset();
+    } else if (step.target && (findsItself || !step.after->focusedRole)) {
+      step.after.reset();
+    }
   }
 }
 
@@ -159,6 +191,11 @@ TrailChoices choicesOf(std::span<const TrailDeed> deeds, const TrailParameters& 
     }
     if (each.role == TrailForm::window) {
       if (deeds.back().step->tool == "set_value") choices[each.said()] = TrailWords::marked(*each.chosen, params);
+      continue;
+    }
+    if (each.role == TrailForm::folder) {
+      if (sends && countsFolder(*each.chosen, deeds, params))
+        choices[each.said()] = TrailWords::marked(*each.chosen, params);
       continue;
     }
     if (each.role == TrailForm::articles) {
@@ -304,18 +341,23 @@ std::variant<Trail, TrailRefusal> TrailRecorder::keep(const Wish& wish, const st
   Trail trail{.name = wish.name, .about = wish.about, .check = wish.check.marked(params), .kept = at};
   try {
     for (size_t i = first; i < deeds_.size(); i++) {
-      trail.steps.push_back(markedStep(deeds_[i], params, i - first + 1));
-      if (!trail.steps.back().target) continue;
-      TrailChoices choices = choicesOf(std::span(deeds_).subspan(first, i - first + 1), params);
-      if (!choices.empty()) trail.steps.back().target->choices = std::move(choices);
+      const std::span<const TrailDeed> deeds = std::span(deeds_).subspan(first, i - first + 1);
+      TrailStep& step = trail.steps.emplace_back(markedStep(deeds_[i], params, i - first + 1));
+      const auto& into = deeds_[i].step->into;
+      if (into && into->folder && !countsFolder(*into->folder, deeds, params)) step.into->folder.reset();
+      if (!step.target) continue;
+      TrailChoices choices = choicesOf(deeds, params);
+      if (!choices.empty()) step.target->choices = std::move(choices);
     }
   } catch (const TrailRefusal& refusal) {
     return refusal;
   }
   trail.check.whole = whole.passes(*screen);
+  trail.check.noDialog = !TrailForm::onlyAsks(*screen);
   markChosen(trail.steps, params);
   markHeld(trail.steps, std::span(deeds_).subspan(first), params);
   forgetDocuments(trail.steps);
+  forgetFocus(trail.steps, policy_);
   for (const auto& [name, text] : wish.params) {
     const std::string mark = TrailParams::mark(name);
     const auto filled = std::ranges::count_if(trail.steps, [&](const TrailStep& step) { return fills(step, mark); });

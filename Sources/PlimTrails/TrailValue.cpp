@@ -28,6 +28,8 @@ bool TrailParams::tells(std::string_view text) {
   return false;
 }
 
+bool TrailParams::isPath(std::string_view text) { return text.starts_with('/') || text.starts_with("~/"); }
+
 TrailParameters TrailParams::withFiles(TrailParameters params) {
   constexpr std::string_view scheme = "file://";
   TrailParameters all = params;
@@ -35,9 +37,8 @@ TrailParameters TrailParams::withFiles(TrailParameters params) {
     const bool isAddress = text.starts_with("file:///");
     const std::string path =
         isAddress ? Base::percentDecoded(std::string_view(text).substr(scheme.size())).value_or(text) : text;
-    const bool isPath = path.starts_with('/') || path.starts_with("~/");
     all[name + "/path"] = path;
-    all[name + "/file"] = isPath ? path.substr(path.rfind('/') + 1) : path;
+    all[name + "/file"] = isPath(path) ? path.substr(path.rfind('/') + 1) : path;
   }
   return all;
 }

@@ -19,6 +19,8 @@ bool validName(std::string_view name);
 std::string mark(std::string_view name);
 /// Whether a text has words of its own beside marks and {{vault:…}}.
 bool tells(std::string_view text);
+/// Whether a text names a file with its folder.
+bool isPath(std::string_view text);
 /// The parameters, and of each what a window's title says of a file with that address or path: its path and its name.
 /// Both are the text itself where that is none.
 TrailParameters withFiles(TrailParameters params);

@@ -336,6 +336,16 @@ TEST_F(Run, AnOpenerStartsWithoutALook) {
             (TrailNeed{TrailStop{2, "failed", "the trail was driven out of order", {}, {}}}));
 }
 
+TEST_F(Run, AFileThatIsGivenWithItsFolderShowsByItsName) {
+  Trail trail = *shelf.kept;
+  trail.steps.clear();
+  trail.check = {.app = app, .text = "{{param:file}}", .whole = true};
+  TrailPlayer player(trail, {{"file", "/home/ann/b.txt"}}, runPolicy);
+  player.begin(now);
+  player.read({part(1, "AXWindow", "a.txt"), {}}, now);
+  EXPECT_TRUE(std::holds_alternative<TrailEnd>(player.read({part(1, "AXWindow", "b.txt"), {}}, now).value));
+}
+
 class Recorder : public testing::Test {
  protected:
   void click(std::string role, std::string label, std::optional<int64_t> ordinal = {}, std::optional<int64_t> of = {}) {
@@ -365,6 +375,54 @@ TEST_F(Recorder, KeepsTheLastActionsWithTheirParameters) {
   EXPECT_EQ(kept.start, (TrailStart{app, {}})) << "the first step knows no application, so the check's counts";
   EXPECT_EQ(keep(1), "cannot_keep: step 1 (click: a point); keep from after it, or do that step another way");
   EXPECT_EQ(keep(2, {{"file", "pdf"}}), "bad_arguments: param file: no step used the text \"pdf\" as a whole argument");
+}
+
+TEST_F(Recorder, KeepsWhatHasTheKeyboardWhereTheNextStepGoesByIt) {
+  const TrailTarget button{"target", {"AXButton", "Close", {}, {}, {}, {}}};
+  const TrailAfter front{.app = app, .focusedRole = "AXTextArea"}, behind{.app = app};
+  recorder.note({"focus_app", {}, {}, app, front}, {});
+  recorder.note({"click", {}, button, app, behind}, {});
+  recorder.note({"menu", {}, {}, app, front}, {});
+  recorder.note({"key", {}, {}, app, front}, {});
+  recorder.note({"click", {}, button, app, front}, {});
+  recorder.note({"click", {}, button, app, front}, {});
+  ASSERT_EQ(keep(1), "kept");
+  EXPECT_EQ(kept.steps[0].after, behind) << "that it is in front";
+  EXPECT_EQ(kept.steps[1].after, std::nullopt) << "a menu follows, whatever window is in front";
+  EXPECT_EQ(kept.steps[2].after, front) << "a key follows";
+  EXPECT_EQ(kept.steps[4].after, std::nullopt);
+  EXPECT_EQ(kept.steps[5].after, front) << "it tells how the work ended";
+}
+
+TEST_F(Recorder, KeepsNoFolderOfADocumentThatIsAnotherOneEachTime) {
+  const std::string document = "file:///home/ann/Letters/a.odt";
+  const auto folderAfter = [&](const std::string& name, TrailParameters params) {
+    const int64_t from = recorder.note({"open_url", {{"url", document}}, {}, {}, {}}, {});
+    TrailInto into;
+    into.folder = "Letters";
+    recorder.note({"type", {{"text", name + "\n"}}, {}, {}, {}, into}, {});
+    EXPECT_EQ(keep(from, std::move(params)), "kept");
+    return kept.steps.at(1).into->folder;
+  };
+  EXPECT_EQ(folderAfter("b.odt", {}), "Letters");
+  EXPECT_EQ(folderAfter("b.odt", {{"file", document}}), std::nullopt);
+  EXPECT_EQ(folderAfter("/home/ann/b.odt", {}), std::nullopt);
+}
+
+TEST_F(Recorder, TakesNoQuestionAboutAFileForItsResult) {
+  const auto question = [&] {
+    TrailNode asked = part(1, "AXWindow", "Question");
+    asked.children = {part(2, "AXStaticText", "Saved.txt is there already. Replace it?"), part(3, "AXButton", "No")};
+    return asked;
+  }();
+  screen = part(1, "AXWindow", "Saved.txt - Editor");
+  click("AXButton", "Save");
+  ASSERT_EQ(keep(1), "kept");
+  EXPECT_TRUE(kept.check.passes(*screen));
+  EXPECT_FALSE(kept.check.passes(question));
+  screen = question;
+  ASSERT_EQ(keep(1), "kept");
+  EXPECT_TRUE(kept.check.passes(question)) << "it was one when the trail was kept";
 }
 
 TEST_F(Recorder, ACountThatWentIntoTwoFieldsTellsNeither) {
@@ -602,9 +660,11 @@ TEST(TrailForm, CountsTheArticlesThatAButtonBuys) {
       {{remove, remove}, {}, "1"},
       {{part(61, "AXTextField", "Pieces"), part(62, "AXTextField", "Pieces")}, {}, "1"},
       {{tea, jam}, {}, "2", "Pay now"},
+      {{tea, jam}, {}, "2", "Confirm payment"},
       {{tea, jam}, {}, "2", "주문하기"},
       {{tea, jam}, {}, nullptr, "Add to cart"},
       {{tea, jam}, {}, nullptr, "New order"},  // beside those before, one more each time
+      {{tea, jam}, {}, nullptr, "Order history"},
       {{tea, jam}, {}, nullptr, "Orders"},
       {{tea, jam}, {}, nullptr, "Border"},
   };

@@ -23,11 +23,17 @@ class AgentWindows {
     AppWindows before;
     AppWindows after;
     std::optional<uint32_t> aimed = {};  ///< the window of the element or point that it was done to
+    bool opens = false;                  ///< a document or page, in whatever window
+
+    /// The one window that it opened; missing where there are none or several.
+    std::optional<uint32_t> opened() const;
   };
 
   /// Throws FocusChanged when keys for the application would go into another window than the agent means: that of its
   /// last step there, or one that has come up since.
   void check(const Place& place, const AppWindows& now) const;
+  /// The same for an element in that window, of a step that goes on from the last one.
+  void check(const Place& place, const AppWindows& now, uint32_t window) const;
   void note(const Place& place, const Step& step, double at);
   /// That of its last step there, as long as it is among these.
   std::optional<uint32_t> last(const Place& place, const AppWindows& now) const;

@@ -269,10 +269,12 @@ class SessionCore::InApp {
     core_.services_.sink.agentComes(*app);
     step_ = {.began = core_.services_.clock.now(),
              .before = core_.services_.sink.windowsOf(*app),
-             .aimed = core_.services_.sink.windowOf(action_)};
+             .aimed = core_.services_.sink.windowOf(action_),
+             .opens = action_.as<Action::OpenURL>() != nullptr};
     const bool isKeys = action_.as<Action::Type>() || action_.as<Action::Key>() || action_.as<Action::Menu>();
     Base::Monitor::Hold hold(core_.monitor_);
     if (isKeys) core_.windows_.check(*place_, step_.before);
+    if (request.goesOn && !isKeys && step_.aimed) core_.windows_.check(*place_, step_.before, *step_.aimed);
   }
 
   /// The application comes to the front with the window in which its agent works: the foremost may be the person's.
@@ -355,7 +357,7 @@ void SessionCore::notePasted(const Request& request) {
 
 /// Admits the action now. One that runs with this answer takes the screen for its agent when it needs it.
 SessionCore::Decision SessionCore::decide(const Request& request, const std::optional<Yes>& yes) {
-  const auto& [action, by, app, inApp, endsApp, summary, environment] = request;
+  const auto& [action, by, app, inApp, endsApp, summary, environment, goesOn] = request;
   const std::optional<std::string>& workplace = request.workplace();
   if (!by.holds()) return {{Admission::Denied{std::string(cutOff)}}, services_.clock.now()};
   std::optional<AgentSettings> fresh;
@@ -402,7 +404,7 @@ SessionCore::Decision SessionCore::decide(const Request& request, const std::opt
 /// Asks the person, unless they answered already: a yes that was not used up, or an approval of the same secrets when
 /// it is only about them.
 SessionCore::Answer SessionCore::ask(const Request& request, const Decision& decision) {
-  const auto& [action, by, app, inApp, endsApp, summary, environment] = request;
+  const auto& [action, by, app, inApp, endsApp, summary, environment, goesOn] = request;
   SecretFilter& filter = services_.filter;
   AgentDoor door = *by.door();
   auto placeOf = [&] { return place(action, request.inApp); };

@@ -51,6 +51,7 @@ class SessionCore {
     bool endsApp = false;              ///< it closes the only window of the application
     std::optional<std::string> summary;  ///< the agent's account of what it is for
     Environment environment;             ///< more variables for a shell command
+    bool goesOn = false;  ///< from the agent's last step there, and so in no other window than that led to
 
     /// The application in which it acts, as far as anybody knows.
     const std::optional<std::string>& workplace() const { return app ? app : inApp; }

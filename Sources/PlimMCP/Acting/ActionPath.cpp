@@ -48,6 +48,7 @@ struct Wanted {
   std::optional<std::string> replaced = {};  ///< the value that a new one is set in place of
   std::optional<PasswordFill> password = {};
   const PlimTrails::TrailInto* into = nullptr;  ///< where its text goes and nowhere else
+  bool goesOn = false;                          ///< as `SessionCore::Request::goesOn`
 
   bool inBrowser() const { return PlimCore::surfaceOf(action, app) == AgentSurface::browser; }
 
@@ -273,7 +274,8 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
                                .app = wanted.workplace,
                                .inApp = wanted.app,
                                .endsApp = endsApp(runner, wanted),
-                               .summary = summaryFor(runner, wanted)};
+                               .summary = summaryFor(runner, wanted),
+                               .goesOn = wanted.goesOn};
   Performed done;
   const StepsTaken steps;
   ScreenTurn turn = screenTurn(runner, request, [&](std::optional<PlimCore::ScreenWait::Kind> after) {
@@ -332,7 +334,7 @@ ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Pe
 
 }  // namespace
 
-ToolResult act(CoreRunner& runner, const Call& call, ActionName name, const PlimTrails::TrailInto* into) {
+ToolResult act(CoreRunner& runner, const Call& call, ActionName name, const PlimTrails::TrailInto* into, bool goesOn) {
   if (Base::currentStop().stop_requested()) {
     throw ToolFailure("cancelled", "this call was taken back; nothing more of it is done");
   }
@@ -343,6 +345,7 @@ ToolResult act(CoreRunner& runner, const Call& call, ActionName name, const Plim
   }
   if (auto already = narrowToChanges(runner, call.caller, wanted.action)) return *already;
   wanted.into = into;
+  wanted.goesOn = goesOn;
   wanted.password = checkPassword(runner, call.caller, wanted.action, wanted.app);
   Performed done;
   if (auto* shell = wanted.action.as<Action::Shell>()) {

@@ -292,7 +292,12 @@ void noteForTrails(CoreRunner& runner, const Call& call, const Action& action, c
     Noted noted = stepOf(runner, call, action, app, done, policy);
     TrailStep& step = noted.step;
     std::optional<TrailStart> start = step.app ? std::optional(TrailStart{*step.app, {}}) : std::nullopt;
-    if (typed) step.into = typed->into;
+    if (typed && typed->wasTicked) {
+      const std::optional<bool> ticked = isTicked(runner, app.value_or(""), action.as<Action::Menu>()->path);
+      if (ticked != typed->wasTicked) step.turnsOn = ticked;
+    } else if (typed) {
+      step.into = typed->into;
+    }
     // A text of many lines may have grown since.
     if (step.into && !(step.after && step.after->isInLine())) step.into->held.reset();
     noted.seen.secret = secretOf(runner, step, typed, app);

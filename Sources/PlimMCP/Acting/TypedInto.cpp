@@ -154,11 +154,27 @@ std::optional<std::vector<std::string>> keysGoTo(CoreRunner& runner, const std::
   return keys;
 }
 
-/// What stands in the field of one line that has the keyboard; empty in others.
+/// What stands in the field of one line that has the keyboard; empty in others. Some file managers have a text of many
+/// lines for the name under an icon, and select what is to be written over.
 std::string textInLine(CoreRunner& runner, const std::string& app) {
   const std::optional<PlimCore::AXNode> focused = focusIn(runner, app).element;
-  const bool isLine = focused && PlimTrails::TrailAfter{.focusedRole = focused->role}.isInLine();
-  return isLine ? focused->value.value_or("") : "";
+  if (focused && PlimTrails::TrailAfter{.focusedRole = focused->role}.isInLine()) return focused->value.value_or("");
+  if (!focused || focused->role != "AXTextArea" || PlimCore::PlimBrowser::names(app)) return "";
+  const std::optional<PlimCore::TextCursor> cursor = runner.observer->textCursor(app);
+  const std::string text = cursor ? cursor->before + cursor->selected + cursor->behind : "";
+  return cursor && !cursor->selected.empty() && text.find('\n') == text.npos ? text : "";
+}
+
+/// The folder of a dialog for files, where the keyboard is in its field for the name.
+std::optional<std::string> folderNow(CoreRunner& runner, const std::string& app) {
+  if (PlimCore::PlimBrowser::names(app)) return std::nullopt;
+  const std::optional<PlimCore::AXNode> focused = focusIn(runner, app).element;
+  if (!focused || !PlimTrails::TrailAfter{.focusedRole = focused->role}.isInLine()) return std::nullopt;
+  const PlimCore::AXSnapshot snapshot = runner.observer->outline({.app = app});
+  runner.observer->forget(snapshot.id);
+  const auto folder = PlimTrails::TrailForm::folderIn(PlimTrails::TrailNode::of(snapshot.root));
+  const bool isShown = folder && runner.filter.hide(*folder, PlimCore::TextSource::result) == *folder;
+  return isShown ? folder : std::nullopt;
 }
 
 /// How often the text goes on to another field.
@@ -173,10 +189,25 @@ std::optional<TypedInto> lookAtKey(CoreRunner& runner, const PlimCore::KeyCombo&
   if (!presses && std::ranges::find(changing, key) == std::end(changing)) return std::nullopt;
   TypedInto typed;
   typed.into.keys = presses ? keysGoTo(runner, app, 0) : cursorPlace(runner, app, focusIn(runner, app));
+  if (presses) typed.into.folder = folderNow(runner, app);
   return typed.into.keys ? std::optional(std::move(typed)) : std::nullopt;
 }
 
 }  // namespace
+
+std::optional<bool> isTicked(const CoreRunner& runner, const std::string& app, std::vector<std::string> path) {
+  if (!runner.observer || path.size() < 2) return std::nullopt;
+  const std::string item = std::move(path.back());
+  path.pop_back();
+  try {
+    for (const PlimCore::MenuEntry& each : runner.observer->menus(app, path)) {
+      if (!each.path.empty() && each.path.back() == item) return each.on;
+    }
+  } catch (const std::exception&) {
+    // Some menus have no items before they open.
+  }
+  return std::nullopt;
+}
 
 std::optional<TypedInto> lookWhere(CoreRunner& runner, const Action& action, const std::optional<std::string>& app) {
   const auto* type = action.as<Action::Type>();
@@ -189,6 +220,10 @@ std::optional<TypedInto> lookWhere(CoreRunner& runner, const Action& action, con
       return std::nullopt;
     }
   }
+  if (const auto* menu = action.as<Action::Menu>(); menu && runner.trails && app) {
+    const std::optional<bool> ticked = isTicked(runner, *app, menu->path);
+    return ticked ? std::optional(TypedInto{.wasTicked = ticked}) : std::nullopt;
+  }
   if (!type && !(set && set->element == PlimCore::ElementID::focused)) return std::nullopt;
   if (!runner.trails || !runner.observer || !app) return std::nullopt;
   TypedInto typed;
@@ -197,7 +232,8 @@ std::optional<TypedInto> lookWhere(CoreRunner& runner, const Action& action, con
     input = runner.observer->focusedInput(*app);
     if (type) typed.into.empty = runner.observer->isEmptyText(*app);
     typed.into.keys = keysGoTo(runner, *app, type ? tabsIn(type->text) : 0);
-    if (input && input->kind == FieldFocus::text && input->held > 0) typed.held = textInLine(runner, *app);
+    if (type && type->text.ends_with('\n')) typed.into.folder = folderNow(runner, *app);
+    if (input && input->kind == FieldFocus::text && input->held != 0) typed.held = textInLine(runner, *app);
   } catch (const std::exception&) {
     // A page that is held up tells nothing; the action itself says why.
   }
@@ -234,6 +270,16 @@ void waitForText(CoreRunner& runner, const std::string& app, const PlimTrails::T
       throw ToolFailure("changed", "keys would go to something else than when the trail was kept, which was " +
                                        Base::joined(*into.keys, ", ") + ". Nothing was sent");
     }
+  }
+  std::optional<std::string> folder;
+  auto isThere = [&] {
+    folder = folderNow(runner, app);
+    return folder == into.folder;
+  };
+  if (into.folder && !Base::within(runner.policy.trailFindWait, runner.policy.trailReadStep, isThere)) {
+    throw ToolFailure("changed", fmt::format("the dialog shows the folder \"{}\", and showed \"{}\" when the trail was "
+                                             "kept. Nothing was sent: choose that folder, or give the whole path",
+                                             folder.value_or("?"), *into.folder));
   }
   auto holdsIt = [&] { return TrailInto::holds(textInLine(runner, app), *into.text); };
   if (into.text && !Base::within(runner.policy.trailFindWait, runner.policy.trailReadStep, holdsIt)) {

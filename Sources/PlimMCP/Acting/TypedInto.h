@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "PlimCore/Actions/Action.h"
 #include "PlimMCP/Runner/CoreRunner.h"
@@ -15,9 +16,12 @@ struct TypedInto {
   /// How much of the text may be a password; it is none when there is no password field afterwards either.
   PlimTrails::TrailSecret secret = PlimTrails::TrailSecret::none;
   bool isNearPassword = false;
-  std::string held = {};  ///< what stands in the field, where that is one of one line that shows it
+  std::optional<bool> wasTicked = {};  ///< of a menu's item that is about to be chosen; nothing is typed then
+  std::string held = {};               ///< what stands in the field, where that is one of one line that shows it
 };
 
+/// Whether that item of a menu is ticked; missing for one that never is.
+std::optional<bool> isTicked(const CoreRunner& runner, const std::string& app, std::vector<std::string> path);
 /// Looks before any key is pressed. Missing for an action that types nothing into what has the keyboard.
 std::optional<TypedInto> lookWhere(CoreRunner& runner, const PlimCore::Action& action,
                                    const std::optional<std::string>& app);

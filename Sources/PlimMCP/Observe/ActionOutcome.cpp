@@ -12,6 +12,7 @@
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/FieldText.h"
 #include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Outline/CellPlace.h"
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretFilter.h"
@@ -305,7 +306,7 @@ class Outcome {
       answer_["check"] = *opened_ + " has not come to the front yet; find with wait waits for what it is to show";
     }
     const Action::Type* type = done_.action.as<Action::Type>();
-    if (!type) return std::nullopt;
+    if (!type) return otherCell(*focus);
     // The value of a heading is its level; what it says is its name.
     if (focus->element && focus->element->role == "AXHeading") focus->element->value = focus->element->label;
     if (focus->typed) return checkPage(*focus, type->text);
@@ -327,6 +328,28 @@ class Outcome {
       unchecked_ = true;
     }
     return std::nullopt;
+  }
+
+  /// Why a click did not choose its cell. Spreadsheets tell old places for a while when a bar has come up over them.
+  std::optional<std::string> otherCell(const PlimCore::AXFocus& focus) const {
+    const auto id =
+        done_.action.as<Action::Click>() ? PlimCore::ElementID::parse(firstElement().value_or("")) : std::nullopt;
+    const std::optional<SnapshotBook::Element> cell = id ? runner_.seen.element(*id) : std::nullopt;
+    const auto isOther = [&](const std::optional<AXNode>& now) {
+      return now && now->role == "AXCell" && PlimCore::isCellPlace(now->label) && now->label != cell->node->label;
+    };
+    if (!cell || cell->node->role != "AXCell" || !PlimCore::isCellPlace(cell->node->label)) return std::nullopt;
+    std::optional<AXNode> chosen = focus.element;
+    const auto isChosen = [&] {
+      if (!isOther(chosen)) return true;
+      const std::optional<PlimCore::Glance> now = runner_.observer->quickGlance(std::nullopt);
+      chosen = now ? now->focus.element : std::nullopt;
+      return !isOther(chosen);
+    };
+    constexpr double longest = 0.5, between = 0.05;  // seconds
+    if (Base::within(longest, between, isChosen)) return std::nullopt;
+    return fmt::format("the click chose cell {}, not {}: the sheet has moved; observe, then click again", chosen->label,
+                       cell->node->label);
   }
 
   /// The same for a text that went into a page, which may have taken it and passed the focus on.

@@ -1,3 +1,5 @@
+#include <set>
+
 #include "Base/JSON/Record.h"
 #include "Base/Threads/Within.h"
 #include "PlimCore/Browser/PlimBrowser.h"
@@ -5,6 +7,7 @@
 #include "PlimMCP/Acting/ActionPath.h"
 #include "PlimMCP/Acting/TrailDoor.h"
 #include "PlimMCP/Acting/TrailNotes.h"
+#include "PlimMCP/Acting/TypedInto.h"
 #include "PlimMCP/Calls/CallLog.h"
 #include "PlimMCP/Observe/ActionOutcome.h"
 #include "PlimMCP/Runner/Observer.h"
@@ -21,6 +24,10 @@ namespace {
 
 TrailOutcome failed(std::string code, std::string message) {
   return {TrailOutcome::Failed{std::move(code), std::move(message)}};
+}
+
+TrailOutcome failure(const ToolResult& result) {
+  return failed(result.structured.textAt("code").value_or("failed"), result.structured.textAt("message").value_or(""));
 }
 
 /// The screen and the hands of one run: each step is a call of the agent like any other.
@@ -63,20 +70,34 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
     arguments["observe"] = false;
     arguments["summary"] = name_ + " " + std::to_string(step.step);
 
+    if (step.inFront && step.app && !isInFront(*step.app)) {
+      const Call up{"focus_app", {{"bundle_id", *step.app}, {"observe", false}, {"summary", name_}}, caller_};
+      const ToolResult came = act(runner_, up, PlimCore::ActionName::focusApp);
+      if (came.isError) return failure(came);
+    }
+
+    const auto path = step.arguments.find("path");
+    if (step.turnsOn && step.app && path != step.arguments.end() &&
+        isTicked(runner_, *step.app, PlimTrails::strings(path->second)) == step.turnsOn) {
+      return {TrailOutcome::Ok{look(*step.app)}};
+    }
+
     const Call call{step.tool, arguments, caller_};
-    const PlimTrails::TrailInto into{{}, step.intoEmpty, step.intoHeld, step.keysGoTo, step.intoText};
+    const PlimTrails::TrailInto into{{}, step.intoEmpty, step.intoHeld, step.keysGoTo, step.intoText, step.intoFolder};
+    // The person may have gone back to a window of theirs meanwhile, in the same application.
+    const bool goesOn = step.app && worked_.contains(*step.app);
     const ToolResult result =
-        logged(runner_, caller_, "trail." + step.tool, {}, [&] { return act(runner_, call, *action, &into); });
+        logged(runner_, caller_, "trail." + step.tool, {}, [&] { return act(runner_, call, *action, &into, goesOn); });
     if (result.isError) {
-      const std::string code = result.structured.textAt("code").value_or("failed");
-      if (code == "asked") {
+      if (result.structured.textAt("code") == "asked") {
         if (step.isUntold) arguments.erase("text");
         asked_ = JSON::Object{{"tool", step.tool}, {"arguments", std::move(arguments)}};
       }
-      return failed(code, result.structured.textAt("message").value_or(""));
+      return failure(result);
     }
     if (auto other = otherThanPlanned(result)) return failed("differs", *other);
     if (step.tool == "open_url") noteTab(result.structured);
+    if (step.app) worked_.insert(*step.app);
     return {TrailOutcome::Ok{TrailApps::after(result.structured)}};
   }
 
@@ -92,6 +113,13 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
     } catch (const std::exception&) {
       return false;
     }
+  }
+
+  /// Pages have a keyboard of their own.
+  bool isInFront(const std::string& app) const {
+    if (PlimCore::PlimBrowser::names(app) || !runner_.observer) return true;
+    const std::optional<PlimCore::Glance> now = runner_.observer->quickGlance(std::nullopt);
+    return !now || !now->focus.bundleID || now->focus.bundleID == app;
   }
 
   /// Kept trails name the agent browser as a whole; what they do there belongs into the tab that this run opened.
@@ -124,6 +152,7 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
   std::optional<std::string> tab_;  // that the run opened, as an application
   SnapshotBook::Snapshot last_;     // the latest reading, until a step acts on it
   std::optional<JSON::Object> asked_;
+  std::set<std::string> worked_;  // applications in which it has done a step
   bool isDone_ = false;
 };
 

@@ -186,11 +186,13 @@ void StreamPicture::started(Host& host, const Source& source, const Rectangle& a
   if (director_.watched() && source.kind == Source::Kind::window) follow(source.id);
   follow_.emplace(rect(area));
   place(host, area);
-  const auto chooser = host.desktopShown.source == told(source) ? std::nullopt : std::exchange(chooser_, {});
-  host.desktopShown.source = told(source);
+  const std::optional<PlimProtocol::StreamSource> before = std::exchange(host.desktopShown.source, told(source));
+  const bool isOther = before != host.desktopShown.source;
+  const auto chooser = isOther ? std::exchange(chooser_, {}) : std::nullopt;
+  const bool hasClosed = isOther && before && before->window && !services_.desktop.windows->window(*before->window);
   for (auto& [link, client] : host.clients) {
     client.pointer.forget();
-    if (chooser && client.key != chooser) client.news.picture = seconds();
+    if (hasClosed || (chooser && client.key != chooser)) client.news.picture = seconds();
   }
   wantKeyframe(host);
   sendWindowList(host);

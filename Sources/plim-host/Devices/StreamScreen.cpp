@@ -65,7 +65,8 @@ bool presses(const PlimProtocol::PointerEvent& event) {
   return event.phase == Phase::down || event.phase == Phase::firstDown;
 }
 
-/// Another device has chosen another picture: a press or a text for the one before would reach anything.
+/// Another device has chosen another picture, or the window in it has closed: a press or a text for the one before
+/// would reach anything.
 bool isLate(const DeviceMessage& message) {
   if (!isLate(message.host, message.client.news.picture)) return false;
   logLine("input left out: " + message.client.name + " did not know of the new picture yet");

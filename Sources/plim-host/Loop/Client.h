@@ -34,7 +34,7 @@ struct Client {
   /// Since when it can know of what changed without it, on that clock. What comes until a moment later was meant for
   /// what was there before.
   struct News {
-    double picture = -std::numeric_limits<double>::infinity();  ///< that another device chose
+    double picture = -std::numeric_limits<double>::infinity();  ///< that it did not choose
     double turn = -std::numeric_limits<double>::infinity();     ///< that the person has again in the same tab
   };
 

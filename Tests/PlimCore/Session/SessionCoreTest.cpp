@@ -124,10 +124,12 @@ TEST(SessionCore, AnApprovalOfSecretsSparesOnlyTheirQuestion) {
 
 /// Both work in the same editor, each in a window.
 struct SharedEditor : testing::Test {
-  bool does(const Action& action) {
+  bool does(const Action& action, bool goesOn = false) {
     session.clock.advance(10);
     try {
-      return session.core.submit({.action = action, .by = agent, .app = "org.editor", .inApp = "org.editor"}).allows();
+      return session.core
+          .submit({.action = action, .by = agent, .app = "org.editor", .inApp = "org.editor", .goesOn = goesOn})
+          .allows();
     } catch (const FocusChanged&) {
       return false;
     }
@@ -214,6 +216,43 @@ TEST_F(SharedEditor, AnAgentGoesOnInTheWindowThatItsStepBroughtUp) {
   session.sink.onPerform = {};
   front = 3;
   EXPECT_FALSE(does(type("c"))) << "the person was there, and may have opened it";
+}
+
+TEST_F(SharedEditor, AStepThatGoesOnPressesNothingInTheWindowToWhichThePersonWentBack) {
+  windows = {{1, never}};
+  front = 1;
+  leadsTo(2);
+  EXPECT_TRUE(does({Action::Menu{{"File", "New"}}}));
+  windows[2] = never;
+  for (const uint32_t dialog : {3, 4}) {
+    windows[dialog] = never;
+    session.sink.aimed = dialog;
+    EXPECT_TRUE(does(click("s1.e2"), true)) << "it came up since";
+    windows.erase(dialog);
+    session.sink.aimed = 2;
+    EXPECT_TRUE(does(click("s1.e2"), true)) << "and went again";
+  }
+  front = session.sink.aimed = 1;
+  EXPECT_FALSE(does(click("s1.e2"), true));
+  EXPECT_TRUE(does(click("s1.e2"))) << "an agent may choose it";
+}
+
+TEST_F(SharedEditor, AnAgentWorksInWhatItOpenedWhereverThePersonIs) {
+  windows = {{1, 0}};
+  front = 1;
+  session.sink.onPerform = [&](const Action&) {
+    windows[2] = never;
+    personIn(1);
+  };
+  EXPECT_TRUE(does({Action::OpenURL{"file:///letter.txt", "org.editor"}}));
+  session.sink.onPerform = {};
+  session.clock.advance(60);
+  EXPECT_FALSE(does(type("a"))) << "it came up behind the person's window";
+  session.sink.aimed = 1;
+  EXPECT_FALSE(does(click("s1.e2"), true));
+  session.sink.aimed = front = 2;
+  EXPECT_TRUE(does(click("s1.e2"), true));
+  EXPECT_TRUE(does(type("a")));
 }
 
 /// A page can lead elsewhere while the person reads the card.

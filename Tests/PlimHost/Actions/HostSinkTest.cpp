@@ -115,6 +115,13 @@ struct HiddenPIN : HostSinkTest {
   int64_t length(const std::string& field) {
     return accessibility->length(reader.live(field).element).value.value_or(-1);
   }
+  /// Tells why an agent's step does not run in that program; nothing when it does.
+  auto refusalIn(const TestApp& program) {
+    return [this, app = apps->ofPid(program.pid())->id](const Action& action) {
+      return failure([&] { core.submit({.action = action, .by = agent, .inApp = app}); });
+    };
+  }
+  static Action clickOn(const std::string& id) { return {Action::Click{element(id), PlimCore::MouseButton::left, 1}}; }
   /// An element in any window of the program in front, by a part of its label.
   std::string shown(std::string_view role, std::string_view part) {
     std::string found;
@@ -423,9 +430,7 @@ TEST_F(HiddenPIN, AgentsRunNoScriptsInThePersonsBrowser) {
   bringToFront(browser);
   id(browser, "AXTextField", "Name");
   const std::string app = apps->ofPid(browser.pid())->id;
-  const auto refusal = [&](const Action& action) {
-    return failure([&] { core.submit({.action = action, .by = agent, .inApp = app}); });
-  };
+  const auto refusal = refusalIn(browser);
   EXPECT_THAT(refusal({Action::Key{{"j", {"cmd", "shift"}}}}), HasSubstr("developer tools"));
   EXPECT_THAT(refusal({Action::Key{{"i", {"ctrl", "cmd", "fn", "shift"}}}}), HasSubstr("developer tools"));
   EXPECT_THAT(refusal({Action::Key{{"f12", {}}}}), HasSubstr("developer tools"));
@@ -444,33 +449,27 @@ TEST_F(HiddenPIN, AgentsNeitherMakeNorPressABookmarkThatIsAScript) {
   TestApp browser = TestApp::chromium("data:text/html,<title>Mine</title><input aria-label=Name>");
   bringToFront(browser);
   id(browser, "AXTextField", "Name");
-  const std::string app = apps->ofPid(browser.pid())->id;
-  const auto refusal = [&](const Action& action) {
-    return failure([&] { core.submit({.action = action, .by = agent, .inApp = app}); });
-  };
-  const auto click = [&](const std::string& it) {
-    return refusal({Action::Click{element(it), PlimCore::MouseButton::left, 1}});
-  };
+  const auto refusal = refusalIn(browser);
   keys({"ctrl+d"});
-  EXPECT_EQ(click(shown("AXPopUpButton", "Folder")), "");
+  EXPECT_EQ(refusal(clickOn(shown("AXPopUpButton", "Folder"))), "");
   EXPECT_EQ(refusal({Action::Key{{"up", {}}}}), "");  // "Choose another folder…"
   EXPECT_EQ(refusal({Action::Key{{"return", {}}}}), "");
   const std::string address = shown("AXTextField", "Bookmark URL");
-  EXPECT_EQ(click(shown("AXRow", "Bookmarks bar")), "");
+  EXPECT_EQ(refusal(clickOn(shown("AXRow", "Bookmarks bar"))), "");
   EXPECT_EQ(refusal({Action::SetValue{address, "xjavascript:document.title='read'"}}), "");
   EXPECT_EQ(refusal({Action::Key{{"home", {}}}}), "");
   EXPECT_EQ(refusal({Action::Key{{"forwarddelete", {}}}}), "");
-  EXPECT_THAT(click(shown("AXRow", "Bookmarks bar")), HasSubstr("is a script"));
-  EXPECT_THAT(click(shown("AXButton", "Save")), HasSubstr("is a script"));
+  EXPECT_THAT(refusal(clickOn(shown("AXRow", "Bookmarks bar"))), HasSubstr("is a script"));
+  EXPECT_THAT(refusal(clickOn(shown("AXButton", "Save"))), HasSubstr("is a script"));
   EXPECT_THAT(refusal({Action::Key{{"tab", {}}}}), HasSubstr("is a script"));
 
   accessibility->perform(reader.live(shown("AXButton", "Save")).element, "AXPress");  // the person's own
   keys({"ctrl+l"});
   EXPECT_EQ(refusal({Action::Type{"Mine"}}), "");
   const std::string offered = shown("AXRow", "javascript:");
-  EXPECT_THAT(click(offered), HasSubstr("is a script"));
+  EXPECT_THAT(refusal(clickOn(offered)), HasSubstr("is a script"));
   keys({"Escape", "Escape", "ctrl+shift+b"});
-  EXPECT_THAT(click(shown("AXButton", "Mine")), HasSubstr("is a script"));
+  EXPECT_THAT(refusal(clickOn(shown("AXButton", "Mine"))), HasSubstr("is a script"));
 }
 
 /// The page would have the vault, and whatever else agents never reach.
@@ -478,18 +477,15 @@ TEST_F(HiddenPIN, AgentsGiveNoGuardedFileToAPage) {
   TestApp browser = TestApp::chromium("data:text/html,<title>Mine</title><input type=file aria-label=Papers>");
   bringToFront(browser);
   const std::string papers = shown("AXButton", "Papers");
-  const std::string app = apps->ofPid(browser.pid())->id;
-  const auto refusal = [&](const Action& action) {
-    return failure([&] { core.submit({.action = action, .by = agent, .inApp = app}); });
-  };
-  EXPECT_EQ(refusal({Action::Click{element(papers), PlimCore::MouseButton::left, 1}}), "");
+  const auto refusal = refusalIn(browser);
+  EXPECT_EQ(refusal(clickOn(papers)), "");
   const std::string open = shown("AXButton", "Open");
   const Base::Path vault = Base::PersonFolders::data() / "plim/keychains";
   for (const std::string& each : {(vault / "login.plim-keychain").string(), std::string("~/.ssh/id_ed25519")}) {
     EXPECT_THAT(refusal({Action::Type{each + "\n"}}), HasSubstr("never reached"));
     EXPECT_EQ(refusal({Action::Type{each}}), "");
     EXPECT_THAT(refusal({Action::Key{{"return", {}}}}), HasSubstr("never reached"));
-    EXPECT_THAT(refusal({Action::Click{element(open), PlimCore::MouseButton::left, 1}}), HasSubstr("never reached"));
+    EXPECT_THAT(refusal(clickOn(open)), HasSubstr("never reached"));
     EXPECT_EQ(refusal({Action::Key{{"a", {"cmd"}}}}), "");
   }
   EXPECT_EQ(refusal({Action::Key{{"delete", {}}}}), "");
@@ -506,15 +502,11 @@ TEST_F(HiddenPIN, AgentsGiveNoPageAFolderWithGuardedFiles) {
       TestApp::chromium("data:text/html,<title>Mine</title><input type=file webkitdirectory aria-label=Papers>");
   bringToFront(browser);
   const std::string papers = shown("AXButton", "Papers");
-  const std::string app = apps->ofPid(browser.pid())->id;
-  const auto click = [&](const std::string& it) {
-    const Action action{Action::Click{element(it), PlimCore::MouseButton::left, 1}};
-    return failure([&] { core.submit({.action = action, .by = agent, .inApp = app}); });
-  };
-  EXPECT_EQ(click(papers), "");
-  EXPECT_EQ(click(shown("AXButton", "Upload")), "");  // all of the home folder
+  const auto refusal = refusalIn(browser);
+  EXPECT_EQ(refusal(clickOn(papers)), "");
+  EXPECT_EQ(refusal(clickOn(shown("AXButton", "Upload"))), "");  // all of the home folder
   shown("AXHeading", "Upload");
-  EXPECT_THAT(click(shown("AXButton", "Upload")), HasSubstr("never reached"));
+  EXPECT_THAT(refusal(clickOn(shown("AXButton", "Upload"))), HasSubstr("never reached"));
 }
 
 /// Its scripts could take the value apart, and its server has it: that is what the person is asked about.
@@ -551,16 +543,11 @@ TEST_F(HiddenPIN, AgentsLetNoPageReadTheClipboard) {
   });
   TestApp browser = TestApp::chromium(server.address());
   bringToFront(browser);
-  const std::string app = apps->ofPid(browser.pid())->id;
-  const auto click = [&](const std::string& it) {
-    const Action action{Action::Click{element(it), PlimCore::MouseButton::left, 1}};
-    return failure([&] { core.submit({.action = action, .by = agent, .inApp = app}); });
-  };
-  EXPECT_EQ(click(shown("AXButton", "Go")), "");
-  EXPECT_THAT(click(shown("AXButton", "Allow")), HasSubstr("clipboard"));
-  const Action escape{Action::Key{{"escape", {}}}};
-  EXPECT_EQ(failure([&] { core.submit({.action = escape, .by = agent, .inApp = app}); }), "");
-  EXPECT_EQ(click(shown("AXButton", "Reload")), "") << "the window itself";
+  const auto refusal = refusalIn(browser);
+  EXPECT_EQ(refusal(clickOn(shown("AXButton", "Go"))), "");
+  EXPECT_THAT(refusal(clickOn(shown("AXButton", "Allow"))), HasSubstr("clipboard"));
+  EXPECT_EQ(refusal({Action::Key{{"escape", {}}}}), "");
+  EXPECT_EQ(refusal(clickOn(shown("AXButton", "Reload"))), "") << "the window itself";
 }
 
 /// There a press shows each password, and another one copies it.
@@ -572,17 +559,15 @@ TEST_F(HiddenPIN, AgentsWorkNotWhereTheBrowserKeepsPasswords) {
   its.perform({Action::Key{{"l", {"cmd"}}}}, app);
   its.perform({Action::Type{"chrome://password-manager/passwords\n"}}, app);
   const std::string add = id(browser, "AXButton", "Add");
-  const auto refusal = [&](const Action& action) {
-    return failure([&] { core.submit({.action = action, .by = agent, .inApp = app}); });
-  };
-  EXPECT_THAT(refusal({Action::Click{element(add), PlimCore::MouseButton::left, 1}}), HasSubstr("keeps for them"));
+  const auto refusal = refusalIn(browser);
+  EXPECT_THAT(refusal(clickOn(add)), HasSubstr("keeps for them"));
   accessibility->setFocused(reader.live(add, AXReader::Place::any).element);
   EXPECT_THAT(refusal({Action::Key{{"return", {}}}}), HasSubstr("keeps for them"));
   EXPECT_EQ(refusal({Action::Key{{"t", {"cmd"}}}}), "");  // leads away
   its.perform({Action::Key{{"l", {"cmd"}}}}, app);
   its.perform({Action::Type{"chrome://extensions\n"}}, app);
   const std::string load = shown("AXButton", "Developer mode");
-  EXPECT_THAT(refusal({Action::Click{element(load), PlimCore::MouseButton::left, 1}}), HasSubstr("keeps for them"));
+  EXPECT_THAT(refusal(clickOn(load)), HasSubstr("keeps for them"));
 }
 
 /// Its page shows what the person typed, in the same field or in a new one.

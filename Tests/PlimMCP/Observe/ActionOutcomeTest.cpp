@@ -32,6 +32,23 @@ struct ActionOutcome : testing::Test {
   FakeRunner fake;
 };
 
+TEST_F(ActionOutcome, TellsWhenAClickChoseAnotherCell) {
+  fake.observer.snapshot = window("s1", "org.sheets", {element(2, "AXCell", "B4"), element(3, "AXCell", "Rent")});
+  fake.call("observe", "{}");
+  PlimCore::AXNode chosen = element(2, "AXCell", "B3");
+  int looks = 0;
+  fake.observer.onGlance = [&](const auto&) {
+    if (looks > 0 && --looks == 0) chosen.label = "B4";
+    return PlimCore::Glance{.focus = {"Sheets", "org.sheets", {}, chosen, 1, {}}};
+  };
+  fake.observer.focus = PlimCore::AXFocus{"Sheets", "org.sheets", {}, chosen, 1, {}};
+  const auto click = [&](int cell) { return fake.say("click", fmt::format(R"({{"element":"s1.e{}"}})", cell)); };
+  EXPECT_THAT(click(2), StartsWith("not_landed: the click chose cell B3, not B4"));
+  EXPECT_THAT(click(3), StartsWith("{")) << "it has a name of its own";
+  looks = 3;
+  EXPECT_THAT(click(2), StartsWith("{")) << "the program needed a moment";
+}
+
 TEST_F(ActionOutcome, TellsWhenTypedTextIsNotInTheField) {
   focus("hello world");
   EXPECT_THAT(type("hello"), StartsWith(R"({"after":{"app":"Editor","bundle_id":"org.editor","focused":"AXTextField)"));

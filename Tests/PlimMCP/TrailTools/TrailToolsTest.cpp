@@ -359,7 +359,12 @@ TEST_F(Trails, RenameNothingElseThanTheyWereToldTo) {
   fake.session.policy.trailFindWait = 0.2;
   fake.session.policy.trailReadStep = 0.05;
   PlimCore::AXNode name;
-  const auto holding = [&](const char* text) { name = withValue(withKeyboard(element(3, "AXTextField", "")), text); };
+  bool isArea = false;  // as under an icon, with the name selected but for its ending
+  const auto holding = [&](const std::string& text) {
+    name = withValue(withKeyboard(element(3, isArea ? "AXTextArea" : "AXTextField", "")), text.c_str());
+    const size_t ending = std::min(text.find('.'), text.size());
+    fake.observer.cursor = PlimCore::TextCursor{"", text.substr(0, ending), text.substr(ending)};
+  };
   fake.observer.onOutline = [&](const Observer::OutlineWish&) {
     std::vector<PlimCore::AXNode> elements = {element(2, "AXCell", "a.txt"), element(5, "AXCell", "notes.txt"), name};
     if (saved) elements.push_back(element(20, "AXStaticText", "Saved"));
@@ -372,9 +377,11 @@ TEST_F(Trails, RenameNothingElseThanTheyWereToldTo) {
   fake.observer.input = PlimCore::FocusedInput{PlimCore::FieldFocus::text, 5};
   fake.observer.emptyText = false;
   fake.session.sink.onPerform = [this](const Action& action) { saved = !action.as<Action::Click>(); };
-  for (const bool types : {true, false}) {
-    SCOPED_TRACE(types ? "type" : "set_value");
+  for (const auto& [types, inArea] : {std::pair(true, false), {false, false}, {true, true}}) {
+    SCOPED_TRACE(std::string(types ? "type" : "set_value") + (inArea ? " in an area" : ""));
     std::filesystem::remove_all(folder);
+    isArea = inArea;
+    if (isArea) fake.observer.input->held.reset();
     holding("a.txt");
     fake.call("observe", "{}");
     fake.call("click", R"({"observe":false,"element":"s)" + std::to_string(reads) + R"(.e2"})");
@@ -392,6 +399,115 @@ TEST_F(Trails, RenameNothingElseThanTheyWereToldTo) {
     EXPECT_FALSE(saved);
     holding("notes.txt");
     EXPECT_THAT(run(), StartsWith(R"({"done":true)"));
+  }
+}
+
+TEST_F(Trails, PressNothingInAWindowToWhichThePersonWentBack) {
+  std::filesystem::remove_all(folder);
+  fake.caller.identity = "a";
+  auto& sink = fake.session.sink;
+  sink.windows = {{1, PlimCore::AppWindows::never}, {2, PlimCore::AppWindows::never}};
+  sink.window = 2;
+  sink.aimed = 2;
+  work();
+  ASSERT_THAT(keep(), StartsWith(R"({"kept")"));
+  for (const uint32_t front : {1, 2}) {
+    saved = false;
+    sink.onPerform = [&](const Action& action) {
+      saved = action.as<Action::Click>();
+      sink.aimed = front;
+    };
+    sink.aimed = 2;
+    EXPECT_THAT(fake.say("trails", R"({"name":"save","run":true})"),
+                HasSubstr(front == 2 ? R"("done":true)" : "another window of org.editor"));
+    EXPECT_EQ(saved, front == 2);
+  }
+}
+
+TEST_F(Trails, BringUpTheWindowWhereAMenuLedToAField) {
+  std::filesystem::remove_all(folder);
+  saved = true;
+  std::string front = "org.editor";
+  fake.observer.focus = PlimCore::AXFocus{"Editor", "org.editor", {}, element(2, "AXTextField", "Name"), 1, {}};
+  fake.observer.onGlance = [&](const auto&) { return PlimCore::Glance{.focus = {.app = front, .bundleID = front}}; };
+  fake.call("menu", R"({"app":"org.editor","path":["File","New Folder"],"observe":false})");
+  fake.call("type", R"({"app":"org.editor","text":"Letters","observe":false})");
+  ASSERT_THAT(keep(), StartsWith(R"({"kept")"));
+  for (const bool isBehind : {false, true}) {
+    saved = false;
+    front = isBehind ? "org.persons" : "org.editor";
+    std::vector<std::string> did;
+    fake.session.sink.onPerform = [&](const Action& action) {
+      did.emplace_back(Base::textOf(action.name()));
+      saved = action.as<Action::Type>();
+    };
+    EXPECT_THAT(fake.say("trails", R"({"name":"save","run":true})"), StartsWith(R"({"done":true)"));
+    EXPECT_EQ(did.front(), isBehind ? "focusApp" : "menu");
+  }
+}
+
+TEST_F(Trails, SaveIntoNoOtherFolderThanWhenTheyWereKept) {
+  fake.session.policy.trailFindWait = 0.2;
+  fake.session.policy.trailReadStep = 0.05;
+  fake.observer.focus = PlimCore::AXFocus{"Editor", "org.editor", {}, {}, 1, {}};
+  const PlimCore::AXNode name = withKeyboard(element(2, "AXTextField", "Name:"));
+  std::string folder = "Home";
+  fake.observer.onOutline = [&](const Observer::OutlineWish&) {
+    std::vector<PlimCore::AXNode> elements = {name, element(4, "AXTable", "Files"), element(5, "AXButton", "Save")};
+    for (const char* each : {"Home", "Work"}) {
+      elements.push_back(withValue(element(10 + std::ssize(elements), "AXButton", each), folder == each ? "1" : "0"));
+    }
+    if (saved) elements.push_back(element(20, "AXStaticText", "Saved"));
+    return window("s" + std::to_string(++reads), "org.editor", elements);
+  };
+  fake.observer.onGlance = [&](const auto&) {
+    return PlimCore::Glance{.focus = {"Editor", "org.editor", {}, name, 1, {}}};
+  };
+  fake.session.sink.onPerform = [&](const Action& action) {
+    const auto* type = action.as<Action::Type>();
+    saved = !type || type->text.ends_with('\n');
+  };
+  for (const bool types : {true, false}) {
+    SCOPED_TRACE(types ? "with Return" : "with a click");
+    std::filesystem::remove_all(this->folder);
+    folder = "Home";
+    fake.call("observe", "{}");
+    const std::string seen = std::to_string(reads);
+    fake.call("type", R"({"app":"org.editor","observe":false,"text":"a.txt)" + std::string(types ? "\\n" : "") + "\"}");
+    if (!types) fake.call("click", R"({"observe":false,"element":"s)" + seen + R"(.e5"})");
+    ASSERT_THAT(keep(R"(,"params":{"file":"a.txt"})", types ? 1 : 2), StartsWith(R"({"kept")"));
+    const auto run = [&](const std::string& file) {
+      saved = false;
+      return fake.say("trails", R"({"name":"save","run":true,"params":{"file":")" + file + "\"}}");
+    };
+    EXPECT_THAT(run("b.txt"), StartsWith(R"({"done":true)"));
+    folder = "Work";
+    EXPECT_THAT(run("b.txt"), HasSubstr("Work"));
+    EXPECT_FALSE(saved);
+    EXPECT_THAT(run("/home/ann/b.txt"), StartsWith(R"({"done":true)")) << "it names its folder";
+  }
+}
+
+TEST_F(Trails, LeaveAMenusSwitchAloneThatStandsAsWanted) {
+  std::filesystem::remove_all(folder);
+  bool isOn = false;
+  const auto show = [&] { fake.observer.menu = {{.path = {"View", "Hidden Files"}, .on = isOn}}; };
+  show();
+  fake.session.sink.onPerform = [&](const Action& action) {
+    saved = true;
+    if (!action.as<Action::Menu>()) return;
+    isOn = !isOn;
+    show();
+  };
+  fake.call("menu", R"({"app":"org.editor","path":["View","Hidden Files"],"observe":false})");
+  fake.call("type", R"({"app":"org.editor","text":"a","observe":false})");
+  ASSERT_THAT(keep(), StartsWith(R"({"kept")"));
+  for (const bool before : {true, false}) {
+    isOn = before;
+    show();
+    saved = false;
+    EXPECT_THAT(fake.say("trails", R"({"name":"save","run":true})"), StartsWith(R"({"done":true)"));
+    EXPECT_TRUE(isOn);
   }
 }
 

@@ -203,6 +203,32 @@ TEST_F(StreamScreenTest, WhatWasMeantForThePictureBeforeIsLeft) {
   EXPECT_THAT(typed(), testing::MatchesRegex("ab+"));
 }
 
+/// As a password for a terminal that has ended meanwhile: the next window is another program's.
+TEST_F(StreamScreenTest, WhatWasMeantForAWindowThatClosedIsLeft) {
+  TestApp app = TestApp::own("QtFields");
+  bringToFront(app);
+  const std::string mail = id(app, "AXTextField", "mail address");
+  accessibility->setFocused(reader.live(mail).element);
+  TestApp terminal("xterm");
+  const uint32_t shown = terminal.window().number;
+  host.meet(phone);
+  phone.sendJSON(MessageKind::selectSource, StreamSource{.window = shown});
+  list([&](const WindowList& list) { return list.active->window == shown; });
+
+  phone.hold(true);
+  phone.send(MessageKind::action, R"({"type":{"text":"secret"}})");
+  terminal.process().signal(SIGKILL);
+  host.logged("window " + std::to_string(shown) + " is gone");
+  Base::pause(Base::monotonicClock(), 2);  // longer than a device that is there needs to hear of it
+  phone.hold(false);
+  host.logged("input left out: Phone did not know");
+  EXPECT_TRUE(eventually([&] {
+    phone.send(MessageKind::action, R"({"type":{"text":"b"}})");
+    return value(mail).ends_with("b");
+  })) << host.log();
+  EXPECT_THAT(value(mail), testing::MatchesRegex("b+"));
+}
+
 TEST_F(StreamScreenTest, MenusAndValuesAreForTheShownWindow) {
   TestApp app = TestApp::own("QtFields");
   host.meet(phone);
