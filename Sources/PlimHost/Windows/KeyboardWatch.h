@@ -96,6 +96,7 @@ class KeyboardWatch {
   void worksAt(double at) HOLDING(monitor_);
   void goesTo(uint32_t window) HOLDING(monitor_);
   bool isStartedByPerson(double since) const;
+  bool isOpenedByPerson(uint32_t window) const;
   bool isAskedForByPerson(uint32_t window) const;
   std::optional<std::string> agentsApp(const Desktop::Window& its, std::optional<PlimCore::HandUse> last) const;
   uint32_t underPointer() const;

@@ -270,6 +270,28 @@ TEST_F(KeyboardWatchTest, WhatThePersonOpensIsTheirsWhateverCommandsRun) {
   EXPECT_TRUE(staysTheirs(its));
 }
 
+/// As "make && editor" does. An agent's window over it changes nothing.
+TEST_F(KeyboardWatchTest, WhatTheirTerminalOpensLateIsTheirsToo) {
+  const std::string go = (Base::homeFolder() / "go").string();
+  const std::string line = "until [ -e " + go + " ]; do sleep 0.1; done; mousepad --disable-server";
+  const uint32_t terminal =
+      editors.emplace_back("xterm", std::vector<std::string>{"-e", "sh", "-c", line}).window().number;
+  windows->raise(terminal);
+  ASSERT_TRUE(eventually([&] {
+    person(HandUse::confirms);
+    return keyboard.isPersons(terminal);
+  }));
+  Base::pause(Base::monotonicClock(), policy.humanGrace);
+  const Base::Task commands("agent", [&] {
+    while (Base::pause(Base::monotonicClock(), 0.05)) keyboard.commandStarts();
+  });
+  Base::writeFile(go, "");
+  ASSERT_TRUE(eventually([&] { return active() && active() != terminal; }));
+  const uint32_t its = active();
+  EXPECT_TRUE(staysTheirs(its));
+  EXPECT_TRUE(keyboard.isPersons(its));
+}
+
 /// Also in a program in which an agent works.
 TEST_F(KeyboardWatchTest, WhatThePersonOpensIsTheirsWhoeverWorksThere) {
   keyboard.agentComes(editor);
