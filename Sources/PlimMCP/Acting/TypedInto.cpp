@@ -168,7 +168,9 @@ std::string textInLine(CoreRunner& runner, const std::string& app) {
 /// The folder of a dialog for files, where the keyboard is in its field for the name.
 std::optional<std::string> folderNow(CoreRunner& runner, const std::string& app) {
   if (PlimCore::PlimBrowser::names(app)) return std::nullopt;
-  const std::optional<PlimCore::AXNode> focused = focusIn(runner, app).element;
+  const PlimCore::AXFocus focus = focusIn(runner, app);
+  const std::optional<PlimCore::AXNode>& focused = focus.element;
+  if (focus.windows < 2) return std::nullopt;  // a dialog stands beside the program's own
   if (!focused || !PlimTrails::TrailAfter{.focusedRole = focused->role}.isInLine()) return std::nullopt;
   const PlimCore::AXSnapshot snapshot = runner.observer->outline({.app = app});
   runner.observer->forget(snapshot.id);

@@ -461,7 +461,7 @@ TEST_F(Trails, SaveIntoNoOtherFolderThanWhenTheyWereKept) {
     return window("s" + std::to_string(++reads), "org.editor", elements);
   };
   fake.observer.onGlance = [&](const auto&) {
-    return PlimCore::Glance{.focus = {"Editor", "org.editor", {}, name, 1, {}}};
+    return PlimCore::Glance{.focus = {"Editor", "org.editor", {}, name, 2, {}}};
   };
   fake.session.sink.onPerform = [&](const Action& action) {
     const auto* type = action.as<Action::Type>();
