@@ -171,7 +171,7 @@ void KeyboardWatch::giveBack(uint32_t before) {
 
 void KeyboardWatch::activeIs(uint32_t window) {
   const double now = clock_.now();
-  const bool unasked = isElsewhere(window) && (leaveClosed() || isJustStarted(window));
+  const bool unasked = isElsewhere(window) && (leaveClosed() || isJustStarted(window) || isOfAgentsStep(window));
   std::optional<HandUse> last;  // while they are at work
   const std::optional<Change> change = changeTo(window, now, unasked, last);
   if (change && last && hasAgents()) services_.input.keepOut(window, 0);
@@ -217,6 +217,23 @@ bool KeyboardWatch::isJustStarted(uint32_t window) {
   Base::Monitor::Hold hold(monitor_);
   const bool isFirst = std::exchange(started_, its->pid) != its->pid;
   return isFirst && !(hasClicked_ && pointer && its->frame.contains(*pointer));
+}
+
+/// Whether an agent, in the midst of a step, brings it up just as the person has clicked into their own.
+bool KeyboardWatch::isOfAgentsStep(uint32_t window) const {
+  constexpr double step = 1;
+  const uint32_t home = [&] {
+    Base::Monitor::Hold hold(monitor_);
+    return hasClicked_ ? home_ : 0;
+  }();
+  const std::optional<Desktop::Window> theirs = services_.windows.window(home), its = services_.windows.window(window);
+  const std::optional<Desktop::Point> pointer = services_.input.pointer();
+  if (!theirs || !its || !pointer || its->pid == theirs->pid) return false;
+  if (!theirs->frame.contains(*pointer) || its->frame.contains(*pointer)) return false;
+  const std::optional<Desktop::App> app = services_.apps.ofPid(its->pid);
+  Base::Monitor::Hold hold(monitor_);
+  const auto found = app ? agents_.find(app->id) : agents_.end();
+  return found != agents_.end() && clock_.now() < found->second + step;
 }
 
 /// What is to be decided now that this window is active.

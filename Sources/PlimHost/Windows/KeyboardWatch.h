@@ -82,6 +82,7 @@ class KeyboardWatch {
   bool isElsewhere(uint32_t window) const;
   bool leaveClosed();
   bool isJustStarted(uint32_t window);
+  bool isOfAgentsStep(uint32_t window) const;
   std::optional<Change> changeTo(uint32_t window, double now, bool unasked, std::optional<PlimCore::HandUse>& last);
   void decide(Change change, std::optional<PlimCore::HandUse> last);
   void keepOut(Change change, double since);

@@ -231,6 +231,25 @@ TEST_F(KeyboardWatchTest, WhatAnAgentsCommandJustStartedIsNotWhatThePersonPresse
   }
 }
 
+/// The step began before the click.
+TEST_F(KeyboardWatchTest, WhoClicksIntoTheirWindowKeepsItFromAnAgentsStep) {
+  const uint32_t its = editors.emplace_back("mousepad", std::vector<std::string>{"--disable-server"}).window().number;
+  bringToFront(fields);
+  const Desktop::Rectangle mine = windows->window(theirs)->frame, other = windows->window(its)->frame;
+  const double left = mine.x + 8, right = mine.x + mine.width - 8, top = mine.y + 8, low = mine.y + mine.height - 8;
+  std::optional<Desktop::Point> free;
+  for (const Desktop::Point& each : {Desktop::Point{left, low}, {right, low}, {left, top}, {right, top}}) {
+    if (!other.contains(each)) free = each;
+  }
+  ASSERT_TRUE(free);
+  input->move(*free);
+  keyboard.agentComes(editor);
+  keyboard.presses({.kind = Desktop::PersonInput::Kind::button});
+  person(HandUse::picks);
+  windows->raise(its);
+  EXPECT_TRUE(eventually([&] { return keyboard.hasTaken(editor) && active() == theirs; }));
+}
+
 TEST_F(KeyboardWatchTest, WhoClicksIntoTheNewWindowStaysThere) {
   const uint32_t its = comesWhileTheyRest();
   clickAt(windows->window(its)->frame.center());
