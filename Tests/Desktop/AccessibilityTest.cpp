@@ -9,6 +9,7 @@
 
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
+#include "Base/Threads/Within.h"
 #include "Base/Time/Clock.h"
 #include "Desktop/Accessibility/Conversation.h"
 #include "Desktop/Accessibility/Line.h"
@@ -546,6 +547,29 @@ TEST_F(AccessibilityTest, KnowsTheDialogsThatABrowserDoesNotList) {
   EXPECT_TRUE(eventually([&] { return std::ranges::count(titles(application), "Save File") == 1; }));
   EXPECT_EQ(accessibility->read(accessibility->focusedWindow(application).value.value()).title, "Save File");
   EXPECT_TRUE(find(application, "AXButton", "Save"));
+}
+
+TEST_F(AccessibilityTest, KnowsSuchADialogAlsoOnceItShowsAnotherFolder) {
+  const auto folder = std::filesystem::path(std::getenv("HOME")) / "A first folder";
+  std::filesystem::create_directories(folder / "Letters");
+  TestApp browser = TestApp::chromium("data:text/html,<title>Page</title><input type=file autofocus>");
+  const Element application = root(browser);
+  windows->raise(browser.window("Page").number);
+  constexpr uint16_t space = 49;
+  const auto asks = [&] { return std::ranges::count(titles(application), "Open File") == 1; };
+  ASSERT_TRUE(eventually([&] {
+    const auto focused = accessibility->focused(application).value;
+    if (asks() || !focused || accessibility->read(*focused).role != "AXButton") return asks();
+    for (const bool down : {true, false}) input->key(space, down, 0);
+    return Base::within(3, 0.05, asks);  // a page that has just come up may not hear it
+  }));
+  const Element cell = find(application, "AXCell", "A first folder");
+  const Point at = accessibility->read(cell).frame.value().center();
+  for (const int count : {1, 2}) {
+    for (const bool down : {true, false}) input->button(at, Button::left, down, count);
+  }
+  EXPECT_TRUE(find(application, "AXCell", "Letters"));
+  std::filesystem::remove_all(folder);
 }
 
 TEST_F(AccessibilityTest, AnswersAPrompt) {

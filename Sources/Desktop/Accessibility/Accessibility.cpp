@@ -127,8 +127,8 @@ class BusAccessibility : public Accessibility {
     });
   }
 
-  Code renewNames(const Element& inside) override {
-    return talk(Code::noAttribute, [&](Conversation& with) { return Desktop::renewNames(with, inside); });
+  Code renewNames(const Element& inside, bool sparesMany) override {
+    return talk(Code::noAttribute, [&](Conversation& with) { return Desktop::renewNames(with, inside, sparesMany); });
   }
   std::vector<Properties> read(const std::vector<Element>& elements) override {
     const std::vector<Properties> none(elements.size(), Properties{.code = Code::gone});

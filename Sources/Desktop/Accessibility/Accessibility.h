@@ -157,8 +157,9 @@ class Accessibility {
 
   /// To be called before rows of a window are told of or worked on: some programs name them by what stood in their
   /// place before they were sorted anew, and name them anew here. `noAttribute` for all others, `noAnswer` when names
-  /// may still be old.
-  virtual Code renewNames(const Element& /*inside*/) { return Code::noAttribute; }
+  /// may still be old. With `sparesMany` rows keep their names where several are selected, as who goes on to select
+  /// them from the keyboard would begin anew.
+  virtual Code renewNames(const Element& /*inside*/, bool /*sparesMany*/) { return Code::noAttribute; }
   /// From now on the element reads as a password field, whatever its program calls it, with the whole text that it is a
   /// part of.
   virtual void conceal(const Element& /*element*/) {}

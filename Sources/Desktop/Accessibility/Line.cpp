@@ -210,6 +210,17 @@ void Line::setLastFocused(const Element& element) {
   known_[element.program()].focused = element;
 }
 
+std::optional<Element> Line::unlisted(const std::string& program) const {
+  Base::Monitor::Hold hold(monitor_);
+  auto found = known_.find(program);
+  return found == known_.end() ? std::nullopt : found->second.unlisted;
+}
+
+void Line::setUnlisted(const Element& dialog) {
+  Base::Monitor::Hold hold(monitor_);
+  known_[dialog.program()].unlisted = dialog;
+}
+
 std::optional<int32_t> Line::pid(const std::string& program) const {
   Base::Monitor::Hold hold(monitor_);
   auto found = known_.find(program);

@@ -53,6 +53,10 @@ class Line {
   std::optional<Element> lastFocused(const std::string& program) const;
   void setLastFocused(const Element& element);
 
+  /// The dialog of the program that was last found though the program does not list it.
+  std::optional<Element> unlisted(const std::string& program) const;
+  void setUnlisted(const Element& dialog);
+
   /// Which of its parts a list or sheet last called the active one.
   std::optional<Element> activeIn(const Element& list) const;
 
@@ -122,7 +126,7 @@ class Line {
     std::optional<Toolkit> toolkit;
     bool isGTK2 = false;
     std::optional<std::string> address;
-    std::optional<Element> focused;
+    std::optional<Element> focused, unlisted = {};
     std::optional<std::pair<Element, Element>> active = {};  // a list or sheet, and a part of it
     std::deque<Element> shown = {};
     AllConcealed concealed = {};

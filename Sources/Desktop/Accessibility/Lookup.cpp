@@ -124,7 +124,8 @@ std::string nameOf(Conversation& conversation, const Element& element) {
   return name;
 }
 
-/// The dialogs that Chromium has GTK make are listed by neither. Only what has the keyboard leads to them.
+/// The dialogs that Chromium has GTK make are listed by neither. Only what has the keyboard leads to them, and that may
+/// go while they show, as the rows of a folder that was left.
 std::optional<Element> unlistedDialog(Conversation& conversation, const Element& application,
                                       const std::vector<Reading>& listed) {
   constexpr int mostLevels = 50;
@@ -132,16 +133,21 @@ std::optional<Element> unlistedDialog(Conversation& conversation, const Element&
   const std::optional<std::string> title = titleWithKeyboard();
   auto hasTitle = [&](const Reading& each) { return nameOf(conversation, each.element) == *title; };
   if (!title || std::ranges::any_of(listed, hasTitle)) return std::nullopt;
-  std::optional<Element> element = conversation.line().lastFocused(application.program());
+  Line& line = conversation.line();
+  std::optional<Element> element = line.lastFocused(application.program());
   for (int i = 0; i < mostLevels && element; i++) {
     const uint32_t role = read(conversation, *element, Detail::glance).role;
     // What a chooser holds calls itself one too.
     const bool mayBe = role == ATSPI_ROLE_FILE_CHOOSER || role == ATSPI_ROLE_DIALOG;
-    if (mayBe && nameOf(conversation, *element) == *title) return element;
+    if (mayBe && nameOf(conversation, *element) == *title) {
+      line.setUnlisted(*element);
+      return element;
+    }
     if (role == ATSPI_ROLE_APPLICATION || role == ATSPI_ROLE_FRAME) break;
     element = parent(conversation, *element).value;
   }
-  return std::nullopt;
+  const std::optional<Element> known = line.unlisted(application.program());
+  return known && nameOf(conversation, *known) == *title ? known : std::nullopt;
 }
 
 /// Which of a program's windows has the keyboard. Those of GTK 4 never say so, that of GTK 2 does not while a menu is

@@ -44,6 +44,7 @@ inline constexpr Method getAccessibleAtPoint{component, "GetAccessibleAtPoint"};
 inline constexpr Method grabFocus{component, "GrabFocus"};
 inline constexpr Method scrollTo{component, "ScrollTo"};
 inline constexpr Method columns{table, "NColumns"};
+inline constexpr Method selectedRows{table, "NSelectedRows"};
 inline constexpr Method getText{text, "GetText"};
 inline constexpr Method caretOffset{text, "CaretOffset"};
 inline constexpr Method characterCount{text, "CharacterCount"};

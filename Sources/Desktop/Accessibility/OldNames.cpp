@@ -68,7 +68,7 @@ std::vector<Part> partsOf(Conversation& with, const std::vector<Element>& all) {
 struct FileWindow {
   std::optional<Element> reload;  ///< a button that is there also where the toolbar does not show it
   std::vector<Element> bars;      ///< that scroll the list
-  bool hasList = false;           ///< with columns; icons are named right
+  std::optional<Element> list;    ///< with columns; icons are named right
 };
 
 FileWindow look(Conversation& with, const Element& window) {
@@ -90,13 +90,20 @@ FileWindow look(Conversation& with, const Element& window) {
       } else if (each.states.has(ATSPI_STATE_SHOWING)) {
         for (const Part& part : partsOf(with, {each.element})) {
           if (part.role == ATSPI_ROLE_SCROLL_BAR) found.bars.push_back(part.element);
-          found.hasList |= part.role == ATSPI_ROLE_TABLE || part.role == ATSPI_ROLE_TREE_TABLE;
+          if (part.role == ATSPI_ROLE_TABLE || part.role == ATSPI_ROLE_TREE_TABLE) found.list = part.element;
         }
       }
     }
     level = std::move(next);
   }
   return found;
+}
+
+int64_t selectedIn(Conversation& with, const Element& list) {
+  int64_t count = 0;
+  with.get(list, Bus::selectedRows, [&](Code, GVariant* value) { count = Values::number(value).value_or(0); });
+  with.finish();
+  return count;
 }
 
 std::vector<double> valuesOf(Conversation& with, const std::vector<Element>& bars) {
@@ -160,11 +167,12 @@ bool isThunar(Conversation& with, const Element& element) {
 
 }  // namespace
 
-Code renewNames(Conversation& with, const Element& inside) {
+Code renewNames(Conversation& with, const Element& inside, bool sparesMany) {
   if (!isThunar(with, inside)) return Code::noAttribute;
   const Element window = windowAround(with, inside);
   const FileWindow its = look(with, window);
-  if (!its.hasList || !its.reload) return with.answered() ? Code::noAttribute : Code::noAnswer;
+  if (!its.list || !its.reload) return with.answered() ? Code::noAttribute : Code::noAnswer;
+  if (sparesMany && selectedIn(with, *its.list) > 1) return Code::noAttribute;
   const std::vector<double> places = valuesOf(with, its.bars);
   TitleNews news(with.line(), window);
   const Code code = Hands(with, *its.reload).act(Bus::doAction, g_variant_new("(i)", 0));

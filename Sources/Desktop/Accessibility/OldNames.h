@@ -10,6 +10,9 @@ namespace Desktop {
 ///
 /// Has such a program name its rows anew, which stay selected and scrolled to as they are. `noAttribute` for all other
 /// programs and lists, `noAnswer` when the names may still be old.
-Code renewNames(Conversation& conversation, const Element& inside);
+///
+/// Who selects several rows from the keyboard could not go on from the first one then: with `sparesMany` nothing
+/// happens where several are selected.
+Code renewNames(Conversation& conversation, const Element& inside, bool sparesMany);
 
 }  // namespace Desktop

@@ -124,10 +124,17 @@ std::string pageField(const Action& action) {
   return set ? set->element : std::string(PlimCore::ElementID::focused);
 }
 
+/// Whether the step may sort a list anew. A key that chooses in a menu may.
+bool maySort(const Action& action) {
+  const Action::Key* const key = action.as<Action::Key>();
+  return !key || key->combo.key == "return" || key->combo.key == "enter" || key->combo.key == "space";
+}
+
 /// Lives as long as a step: what it scrolls or pushes aside, the next one works on where it has come to.
 struct Moving {
   AXReader& reader;
-  ~Moving() { reader.endStep(); }
+  const Action& action;
+  ~Moving() { reader.endStep(maySort(action)); }
 };
 
 }  // namespace
@@ -173,7 +180,7 @@ void HostSink::perform(const Action& action) {
   if (PlimCore::surfaceOf(action, std::nullopt) == PlimCore::AgentSurface::browser) {
     return inBrowser(action, std::nullopt);
   }
-  const Moving moving{services_.reader};
+  const Moving moving{services_.reader, action};
   requireDisplay(action);
   leaveMenus(action);
   const PlimCore::Policy& policy = services_.policy;
@@ -439,7 +446,7 @@ void HostSink::perform(const Action& action, const std::string& app) {
     std::vector<PlimCore::PersonPrompt> open = prompts(services_.reader);
     if (!open.empty()) throw PlimCore::HandsOff(open.front().app);
   }
-  const Moving moving{services_.reader};
+  const Moving moving{services_.reader, action};
   const KeyboardOwner::Aim* const outer = KeyboardOwner::aim.get();
   const KeyboardOwner::Aim aim = outer && outer->app == app ? *outer : KeyboardOwner::Aim{app};
   const auto bound = KeyboardOwner::aim.with(aim);

@@ -156,19 +156,20 @@ void AXReader::forgetPlaces() {
   }
 }
 
-void AXReader::endStep() {
+void AXReader::endStep(bool maySort) {
   forgetPlaces();
   Base::Monitor::Hold hold(monitor_);
   renewal_.inStep = false;
+  renewal_.isOld |= maySort;
 }
 
-Desktop::Code AXReader::renewNames(const Desktop::Element& inside, bool inStep) {
+Desktop::Code AXReader::renewNames(const Desktop::Element& inside, bool inStep, bool sparesMany) {
   const double begin = Base::monotonicClock().now();
-  const Desktop::Code code = accessibility().renewNames(inside);
+  const Desktop::Code code = accessibility().renewNames(inside, sparesMany);
   if (code == Desktop::Code::noAttribute) return code;
   const double end = Base::monotonicClock().now();
   Base::Monitor::Hold hold(monitor_);
-  renewal_ = {inside.program(), end, end - begin, inStep && code == Desktop::Code::ok};
+  renewal_ = {inside.program(), end, end - begin, inStep && code == Desktop::Code::ok, code != Desktop::Code::ok};
   return code;
 }
 
@@ -176,11 +177,13 @@ Desktop::Code AXReader::renewNames(const Desktop::Element& inside, bool inStep) 
 /// names are renewed only for who acts on one.
 void AXReader::renewQuickNames(const Desktop::Element& window) {
   constexpr double quick = 0.5;
+  bool isOld = true;
   {
     Base::Monitor::Hold hold(monitor_);
     if (renewal_.program == window.program() && renewal_.took > quick) return;
+    isOld = renewal_.isOld;
   }
-  renewNames(window, false);
+  renewNames(window, false, !isOld);
 }
 
 /// A click on a row looks at it several times, and has its names renewed for the first.
@@ -191,7 +194,7 @@ void AXReader::requireNames(const Desktop::Element& row, const std::string& id) 
     const bool isRecent = Base::monotonicClock().now() < renewal_.at + longestStep;
     if (renewal_.inStep && isRecent && renewal_.program == row.program()) return;
   }
-  const Desktop::Code code = renewNames(row, true);
+  const Desktop::Code code = renewNames(row, true, false);
   if (code == Desktop::Code::ok || code == Desktop::Code::noAttribute) return;
   throw TargetError(TargetError::Kind::uncertain,
                     id + " may have another name now: the app is still reading its list; nothing was done, look again");

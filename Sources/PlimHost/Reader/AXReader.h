@@ -85,8 +85,8 @@ class AXReader {
   Live live(const std::string& id, Place place = Place::same);
   /// To be told after each step of an agent: what it scrolled or pushed aside may be worked on where it is now.
   void forgetPlaces();
-  /// The same, and that it may have sorted rows anew.
-  void endStep();
+  /// The same, and whether it may have sorted a list anew.
+  void endStep(bool maySort = true);
   /// The application that the element belongs to; missing for ids that are not known any more.
   std::optional<std::string> appOf(const std::string& id);
   /// What the element shows now, without any check but that it exists; missing when it does not.
@@ -145,10 +145,11 @@ class AXReader {
     std::string program;
     double at = 0, took = 0;
     bool inStep = false;  ///< for the step that is under way
+    bool isOld = true;    ///< an agent may have sorted a list since
   };
 
   Seen seen(const std::string& id);
-  Desktop::Code renewNames(const Desktop::Element& inside, bool inStep);
+  Desktop::Code renewNames(const Desktop::Element& inside, bool inStep, bool sparesMany);
   void renewQuickNames(const Desktop::Element& window);
   void requireNames(const Desktop::Element& row, const std::string& id);
   bool hidesValue(const Desktop::Properties& field, const PlimCore::TextPlace& at) const;

@@ -325,7 +325,13 @@ bool KeyboardWatch::hasClosed(const Change& change) const {
     const std::optional<Desktop::Window> its = services_.windows.window(window);
     return its && its->onScreen;
   };
-  return change.before && !shows(change.before) && shows(change.home);
+  return change.before && !shows(change.before) && shows(change.home) && !isSameAgents(change);
+}
+
+/// Whether the agent goes on in that window, as behind its dialog.
+bool KeyboardWatch::isSameAgents(const Change& change) const {
+  const std::optional<Desktop::Window> its = services_.windows.window(change.window);
+  return its && its->pid > 0 && !isOurs(its->pid) && agentsApp(*its, std::nullopt) == change.app;
 }
 
 /// Whether the window has the keyboard through an agent, and not as the person wanted it; `last` is what they did while

@@ -87,6 +87,7 @@ class KeyboardWatch {
   void decide(Change change, std::optional<PlimCore::HandUse> last);
   void keepOut(Change change, double since);
   bool hasClosed(const Change& change) const;
+  bool isSameAgents(const Change& change) const;
   bool isAgents(Change& change, std::optional<PlimCore::HandUse> last) const;
   void settle(const Change& kept, PlimCore::HandUse what);
   bool isDecided() const;

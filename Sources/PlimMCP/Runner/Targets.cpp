@@ -1,5 +1,7 @@
 #include "PlimMCP/Runner/Targets.h"
 
+#include <set>
+
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/IDRun.h"
@@ -62,7 +64,27 @@ Action onDisplay(const CoreRunner& runner, DecodedAction decoded) {
   return std::move(decoded.action);
 }
 
+namespace {
+
+/// Each end would have to be in front for the other one's sake, again and again.
+void checkEnds(const CoreRunner& runner, const Action& action) {
+  std::set<std::string> apps;
+  for (const std::string& text : action.elementIDs()) {
+    const std::optional<ElementID> id = ElementID::parse(text);
+    const std::optional<std::string> its = id ? runner.seen.bundleID(id->snapshot) : std::nullopt;
+    if (!its || PlimCore::PlimBrowser::names(*its)) return;
+    apps.insert(*its);
+  }
+  if (apps.size() < 2) return;
+  throw ArgumentError(
+      "from and to are in two apps; with both in sight, take a screenshot and drag between two points "
+      "of it, with app the one to drag from. Nothing was sent");
+}
+
+}  // namespace
+
 void checkElementsApp(const CoreRunner& runner, const Action& action, const JSON::Object& arguments) {
+  if (action.as<Action::Drag>()) checkEnds(runner, action);
   const JSON* given = arguments.find("app");
   if (!given || !given->string()) return;
   const std::string& app = *given->string();

@@ -273,6 +273,26 @@ TEST_F(ReaderTest, FilesThatWereSortedAnewAreNamedByWhatLiesThere) {
   }
 }
 
+TEST_F(ReaderTest, WhoSelectsFilesFromTheKeyboardGoesOnWhereverAnAgentLooks) {
+  const Base::Path folder = std::filesystem::temp_directory_path() / "selected-files";
+  std::filesystem::create_directories(folder);
+  for (const char* name : {"a.txt", "b.txt", "c.txt", "d.txt", "e.txt"}) std::ofstream(folder / name) << name;
+  TestApp files("thunar", {folder.string()});
+  bringToFront(files);
+  keys({"ctrl+2"});
+  clickAt(click(reader, id(files, "AXCell", "b.txt"), PlimCore::MouseButton::left, 1).value());
+  reader.endStep();
+  const auto isSelected = [&](const std::string& name) {
+    return outline(read(files)).find("AXCell \"" + name + "\" selected") != std::string::npos;
+  };
+  EXPECT_TRUE(eventually([&] { return isSelected("b.txt"); }));
+  for (const char* next : {"c.txt", "d.txt", "e.txt"}) {
+    keys({"shift+Down"});
+    EXPECT_TRUE(eventually([&] { return isSelected(next); }, std::chrono::seconds(10))) << next;
+    EXPECT_TRUE(isSelected("b.txt")) << next;
+  }
+}
+
 TEST_F(ReaderTest, ReadingFilesScrollsNowhere) {
   const Base::Path around = std::filesystem::temp_directory_path() / "around-files", folder = around / "many-files";
   std::filesystem::create_directories(folder);

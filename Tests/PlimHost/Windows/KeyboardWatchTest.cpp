@@ -250,6 +250,28 @@ TEST_F(KeyboardWatchTest, WhoClicksIntoTheirWindowKeepsItFromAnAgentsStep) {
   EXPECT_TRUE(eventually([&] { return keyboard.hasTaken(editor) && active() == theirs; }));
 }
 
+/// Each dialog would cost the agent its place otherwise, and the person would see windows come and go.
+TEST_F(KeyboardWatchTest, WhenAnAgentsDialogClosesItGoesOnInTheWindowBehind) {
+  const std::string name = id(fields, "AXTextField", "Name");
+  const uint32_t its = comesWhileTheyRest();
+  constexpr uint16_t save = 1, escape = 53;
+  const auto press = [&](uint16_t key, uint64_t modifiers) {
+    for (const bool down : {true, false}) input->key(key, down, modifiers);
+  };
+  press(save, Desktop::Modifier::command);
+  uint32_t dialog = 0;
+  ASSERT_TRUE(eventually([&] { return (dialog = active()) != its && devices.areKeysWatched(dialog); }));
+  keyboard.agentComes(editor);
+  press(escape, 0);
+  ASSERT_TRUE(eventually([&] { return !windows->window(dialog); }));
+  EXPECT_FALSE(Base::within(0.5, 0.01, [&] { return active() == theirs; }));
+  EXPECT_TRUE(eventually([&] { return active() == its && devices.areKeysWatched(its); }));
+
+  devices.type({a});
+  EXPECT_TRUE(eventually([&] { return value(name).find('a') != std::string::npos; })) << value(name);
+  EXPECT_EQ(active(), theirs);
+}
+
 TEST_F(KeyboardWatchTest, WhoClicksIntoTheNewWindowStaysThere) {
   const uint32_t its = comesWhileTheyRest();
   clickAt(windows->window(its)->frame.center());

@@ -44,6 +44,17 @@ TEST_F(ActionPathTest, RefusesPointsOfAScreenshotThatIsGone) {
   EXPECT_TRUE(performed().empty());
 }
 
+TEST_F(ActionPathTest, SaysHowADragGoesFromOneAppToAnother) {
+  fake.show("s3", "org.mail");
+  fake.show("s4", "org.files");
+  EXPECT_EQ(fake.say("drag", R"({"from":{"element":"s4.e1"},"to":{"element":"s3.e1"}})"),
+            "bad_arguments: from and to are in two apps; with both in sight, take a screenshot and drag between two "
+            "points of it, with app the one to drag from. Nothing was sent");
+  EXPECT_TRUE(performed().empty());
+  EXPECT_EQ(fake.say("drag", R"({"from":{"element":"s3.e2"},"to":{"element":"s3.e1"},"observe":false})"),
+            R"({"ok":true,"via":"element"})");
+}
+
 TEST_F(ActionPathTest, RefusesAnElementOfAnotherApp) {
   fake.show("s3", "org.mail");
   fake.show("b4", "plim.browser/m3");
