@@ -171,7 +171,7 @@ void KeyboardWatch::giveBack(uint32_t before) {
 
 void KeyboardWatch::activeIs(uint32_t window) {
   const double now = clock_.now();
-  const bool unasked = isElsewhere(window) && (leaveClosed() || isJustStarted(window));
+  const bool unasked = isElsewhere(window) && (leaveClosed() || isJustStarted(window) || isOfAgentsStep(window));
   std::optional<HandUse> last;  // while they are at work
   const std::optional<Change> change = changeTo(window, now, unasked, last);
   if (change && last && hasAgents()) services_.input.keepOut(window, 0);
@@ -219,6 +219,23 @@ bool KeyboardWatch::isJustStarted(uint32_t window) {
   return isFirst && !(hasClicked_ && pointer && its->frame.contains(*pointer));
 }
 
+/// Whether an agent, in the midst of a step, brings it up just as the person has clicked into their own.
+bool KeyboardWatch::isOfAgentsStep(uint32_t window) const {
+  constexpr double step = 1;
+  const uint32_t home = [&] {
+    Base::Monitor::Hold hold(monitor_);
+    return hasClicked_ ? home_ : 0;
+  }();
+  const std::optional<Desktop::Window> theirs = services_.windows.window(home), its = services_.windows.window(window);
+  const std::optional<Desktop::Point> pointer = services_.input.pointer();
+  if (!theirs || !its || !pointer || its->pid == theirs->pid) return false;
+  if (!theirs->frame.contains(*pointer) || its->frame.contains(*pointer)) return false;
+  const std::optional<Desktop::App> app = services_.apps.ofPid(its->pid);
+  Base::Monitor::Hold hold(monitor_);
+  const auto found = app ? agents_.find(app->id) : agents_.end();
+  return found != agents_.end() && clock_.now() < found->second + step;
+}
+
 /// What is to be decided now that this window is active.
 std::optional<KeyboardWatch::Change> KeyboardWatch::changeTo(uint32_t window, double now, bool unasked,
                                                              std::optional<HandUse>& last) {
@@ -249,10 +266,11 @@ void KeyboardWatch::decide(Change change, std::optional<HandUse> last) {
 
 /// The person rests, and may look at what the agent does there.
 void KeyboardWatch::keepOut(Change change, double since) {
-  const bool isKept = isAgents(change, std::nullopt);
+  const bool isKept = isAgents(change, std::nullopt), isTheirs = !isKept && isOpenedByPerson(change.window);
   {
     Base::Monitor::Hold hold(monitor_);
     isDeciding_ = false;
+    if (isTheirs && active_ == change.window) home_ = active_;  // whatever comes up before their next key
     if (!isKept || active_ != change.window) return;
     kept_ = change;
     if (lastAt_ <= since || last_ == HandUse::picks) return;
@@ -350,6 +368,24 @@ bool KeyboardWatch::isStartedByPerson(double since) const {
   return since > lastStart_ - tick && since < lastStart_ + launching;
 }
 
+/// Whether it is the first window of a program that they started, also where that took its time, as a line of commands
+/// in their terminal does.
+bool KeyboardWatch::isOpenedByPerson(uint32_t window) const {
+  constexpr double fresh = 10;
+  const std::optional<Desktop::Window> its = services_.windows.window(window);
+  if (!its || its->pid <= 0) return false;
+  const double age = System::ageOf(its->pid);
+  if (isStartedByPerson(clock_.now() - age)) return true;
+  if (age > fresh || System::isInAgentShell(its->pid)) return false;
+  const std::vector<pid_t> starters = System::ancestorsOf(its->pid);
+  bool isTheirs = false;
+  for (const Desktop::Window& each : services_.windows.windows(false)) {
+    if (each.pid == its->pid && each.number != window) return false;
+    isTheirs = isTheirs || (touched(each.number) != AppWindows::never && std::ranges::count(starters, each.pid) > 0);
+  }
+  return isTheirs;
+}
+
 /// Whether it came up for their last click or Return, in a program that may have run before, and be an agent's as well.
 bool KeyboardWatch::isAskedForByPerson(uint32_t window) const {
   constexpr double tick = 0.02, unheard = 0.1;  // the server knows of a press before this does
@@ -367,7 +403,7 @@ std::optional<std::string> KeyboardWatch::agentsApp(const Desktop::Window& its, 
   // A command asks a program that runs already for a document. What else asks the person something, as for a password,
   // gets their answer, which must not stand in their letter; unless they just write there.
   const bool mayBeOfCommand =
-      !isStartedByPerson(now - System::ageOf(pid)) && (last == HandUse::writes || !Desktop::isDialog(its.number));
+      !isOpenedByPerson(its.number) && (last == HandUse::writes || !Desktop::isDialog(its.number));
   auto hadOne = [&](const std::string& each) {
     Base::Monitor::Hold hold(monitor_);
     const auto found = agents_.find(each);

@@ -82,6 +82,7 @@ class KeyboardWatch {
   bool isElsewhere(uint32_t window) const;
   bool leaveClosed();
   bool isJustStarted(uint32_t window);
+  bool isOfAgentsStep(uint32_t window) const;
   std::optional<Change> changeTo(uint32_t window, double now, bool unasked, std::optional<PlimCore::HandUse>& last);
   void decide(Change change, std::optional<PlimCore::HandUse> last);
   void keepOut(Change change, double since);
@@ -97,6 +98,7 @@ class KeyboardWatch {
   void worksAt(double at) HOLDING(monitor_);
   void goesTo(uint32_t window) HOLDING(monitor_);
   bool isStartedByPerson(double since) const;
+  bool isOpenedByPerson(uint32_t window) const;
   bool isAskedForByPerson(uint32_t window) const;
   std::optional<std::string> agentsApp(const Desktop::Window& its, std::optional<PlimCore::HandUse> last) const;
   uint32_t underPointer() const;

@@ -231,6 +231,25 @@ TEST_F(KeyboardWatchTest, WhatAnAgentsCommandJustStartedIsNotWhatThePersonPresse
   }
 }
 
+/// The step began before the click.
+TEST_F(KeyboardWatchTest, WhoClicksIntoTheirWindowKeepsItFromAnAgentsStep) {
+  const uint32_t its = editors.emplace_back("mousepad", std::vector<std::string>{"--disable-server"}).window().number;
+  bringToFront(fields);
+  const Desktop::Rectangle mine = windows->window(theirs)->frame, other = windows->window(its)->frame;
+  const double left = mine.x + 8, right = mine.x + mine.width - 8, top = mine.y + 8, low = mine.y + mine.height - 8;
+  std::optional<Desktop::Point> free;
+  for (const Desktop::Point& each : {Desktop::Point{left, low}, {right, low}, {left, top}, {right, top}}) {
+    if (!other.contains(each)) free = each;
+  }
+  ASSERT_TRUE(free);
+  input->move(*free);
+  keyboard.agentComes(editor);
+  keyboard.presses({.kind = Desktop::PersonInput::Kind::button});
+  person(HandUse::picks);
+  windows->raise(its);
+  EXPECT_TRUE(eventually([&] { return keyboard.hasTaken(editor) && active() == theirs; }));
+}
+
 /// Each dialog would cost the agent its place otherwise, and the person would see windows come and go.
 TEST_F(KeyboardWatchTest, WhenAnAgentsDialogClosesItGoesOnInTheWindowBehind) {
   const std::string name = id(fields, "AXTextField", "Name");
@@ -290,6 +309,28 @@ TEST_F(KeyboardWatchTest, WhatThePersonOpensIsTheirsWhateverCommandsRun) {
   person(HandUse::confirms);
   const uint32_t its = editors.emplace_back("mousepad", std::vector<std::string>{"--disable-server"}).window().number;
   EXPECT_TRUE(staysTheirs(its));
+}
+
+/// As "make && editor" does. An agent's window over it changes nothing.
+TEST_F(KeyboardWatchTest, WhatTheirTerminalOpensLateIsTheirsToo) {
+  const std::string go = (Base::homeFolder() / "go").string();
+  const std::string line = "until [ -e " + go + " ]; do sleep 0.1; done; mousepad --disable-server";
+  const uint32_t terminal =
+      editors.emplace_back("xterm", std::vector<std::string>{"-e", "sh", "-c", line}).window().number;
+  windows->raise(terminal);
+  ASSERT_TRUE(eventually([&] {
+    person(HandUse::confirms);
+    return keyboard.isPersons(terminal);
+  }));
+  Base::pause(Base::monotonicClock(), policy.humanGrace);
+  const Base::Task commands("agent", [&] {
+    while (Base::pause(Base::monotonicClock(), 0.05)) keyboard.commandStarts();
+  });
+  Base::writeFile(go, "");
+  ASSERT_TRUE(eventually([&] { return active() && active() != terminal; }));
+  const uint32_t its = active();
+  EXPECT_TRUE(staysTheirs(its));
+  EXPECT_TRUE(keyboard.isPersons(its));
 }
 
 /// Also in a program in which an agent works.
