@@ -335,8 +335,8 @@ std::variant<Trail, TrailRefusal> TrailRecorder::keep(const Wish& wish, const st
                         "the check does not pass on the screen now; a trail is kept only when its result shows"};
   }
 
-  TrailCheck whole = wish.check.filled(wish.params);
-  whole.whole = true;
+  TrailCheck whole = wish.check.filled(wish.params), outside = whole;
+  whole.whole = outside.noDialog = true;
   const TrailParameters params = toMark(wish.params);
   Trail trail{.name = wish.name, .about = wish.about, .check = wish.check.marked(params), .kept = at};
   try {
@@ -353,7 +353,7 @@ std::variant<Trail, TrailRefusal> TrailRecorder::keep(const Wish& wish, const st
     return refusal;
   }
   trail.check.whole = whole.passes(*screen);
-  trail.check.noDialog = !TrailForm::onlyAsks(*screen);
+  trail.check.noDialog = outside.passes(*screen);
   markChosen(trail.steps, params);
   markHeld(trail.steps, std::span(deeds_).subspan(first), params);
   forgetDocuments(trail.steps);

@@ -423,6 +423,10 @@ TEST_F(Recorder, TakesNoQuestionAboutAFileForItsResult) {
   screen = question;
   ASSERT_EQ(keep(1), "kept");
   EXPECT_TRUE(kept.check.passes(question)) << "it was one when the trail was kept";
+  screen = part(4, "AXApplication", "Editor");
+  screen->children = {part(5, "AXWindow", "Editor"), question};
+  ASSERT_EQ(keep(1), "kept");
+  EXPECT_TRUE(kept.check.passes(question)) << "it was one beside its window";
 }
 
 TEST_F(Recorder, ACountThatWentIntoTwoFieldsTellsNeither) {
