@@ -82,7 +82,8 @@ TEST(LocalLine, OutlivesTheFolderItIsIn) {
     std::filesystem::remove_all(saved);
     std::filesystem::rename(folder, saved);
     Base::makeFolders(folder);
-    Listener{Base::Path(place)};
+    Listener{saved / "silent"};
+    std::filesystem::rename(saved / "silent", place);
     EXPECT_TRUE(eventually(answers));
   }
 }

@@ -564,6 +564,7 @@ TEST_F(HiddenPIN, AgentsWorkNotWhereTheBrowserKeepsPasswords) {
   accessibility->setFocused(reader.live(add, AXReader::Place::any).element);
   EXPECT_THAT(refusal({Action::Key{{"return", {}}}}), HasSubstr("keeps for them"));
   EXPECT_EQ(refusal({Action::Key{{"t", {"cmd"}}}}), "");  // leads away
+  EXPECT_TRUE(eventually([&] { return activeTitle().starts_with("New Tab"); })) << activeTitle();
   its.perform({Action::Key{{"l", {"cmd"}}}}, app);
   its.perform({Action::Type{"chrome://extensions\n"}}, app);
   const std::string load = shown("AXButton", "Developer mode");

@@ -162,7 +162,7 @@ TEST_F(PlacesTest, KnowsThePageOfAField) {
   EXPECT_TRUE(eventually([&] { return find(readIfPossible({}).root, "AXTextField", "Mail") != nullptr; }));
   EXPECT_EQ(log.size(), 1u) << "asked once for its pages";
   EXPECT_TRUE(eventually([&] { return reader.read({}).otherWindows.empty(); }))
-      << "what the browser hides is no window";
+      << "what the browser hides is no window: " << testing::PrintToString(reader.read({}).otherWindows);
   std::string mail = id(browser, "AXTextField", "Mail");
   EXPECT_FALSE(place(reader, mail)) << "a page without an address is no place, and neither is its browser";
   std::string bar = id(browser, "AXTextField", "Address and search bar");

@@ -233,8 +233,13 @@ TEST_F(KeyboardWatchTest, WhatAnAgentsCommandJustStartedIsNotWhatThePersonPresse
 
 /// The step began before the click.
 TEST_F(KeyboardWatchTest, WhoClicksIntoTheirWindowKeepsItFromAnAgentsStep) {
+  keyboard.agentComes(editor);  // windows are followed from here on
   const uint32_t its = editors.emplace_back("mousepad", std::vector<std::string>{"--disable-server"}).window().number;
   bringToFront(fields);
+  ASSERT_TRUE(eventually([&] {
+    person(HandUse::writes);
+    return keyboard.isPersons(theirs);
+  }));
   const Desktop::Rectangle mine = windows->window(theirs)->frame, other = windows->window(its)->frame;
   const double left = mine.x + 8, right = mine.x + mine.width - 8, top = mine.y + 8, low = mine.y + mine.height - 8;
   std::optional<Desktop::Point> free;
