@@ -634,8 +634,7 @@ void Hands::pressAll(const PageObject& element, const std::string& page, const s
     if (!key) {
       throw BrowserRefused(
           "what has the keyboard here takes single keys, and no key makes every letter of this text; nothing was "
-          "typed. "
-          "Open its field for text first (often with Return or a double click)");
+          "typed. Open its field for text first (often with Return or a double click)");
     }
     keys.push_back(*key);
   }

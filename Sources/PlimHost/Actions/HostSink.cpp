@@ -35,6 +35,7 @@
 #include "PlimHost/Reader/ElementActs.h"
 #include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/GuardedFiles.h"
+#include "PlimHost/Reader/LeftTexts.h"
 #include "PlimHost/Reader/Menus.h"
 #include "PlimHost/Reader/PageScripts.h"
 #include "PlimHost/Reader/Prompts.h"
@@ -880,8 +881,9 @@ std::shared_ptr<const void> HostSink::watchTexts(const Action& action, const std
     if (program) texts_.checkWhole(program->program(), [&] { return PlimCore::mayCarry(action); });
     return nullptr;
   }
-  refuseScripts(services_.reader, action, fields);
-  refuseFiles(services_.reader, action, fields);
+  const std::vector<std::string> left = textsLeft(services_.reader, action, fields);
+  refuseScripts(services_.reader, action, fields, left);
+  refuseFiles(services_.reader, fields.back(), left);
   copies_.check(action, fields);
   if (copiesSelected(action)) CopiedText::copies(services_.reader, fields.front());
   try {

@@ -12,11 +12,9 @@
 #include "Base/Text/Text.h"
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Windows/Windows.h"
-#include "PlimCore/Actions/Action.h"
 #include "PlimCore/Files/FileShare.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
-#include "PlimHost/Reader/LeftTexts.h"
 #include "PlimHost/Reader/PageScripts.h"
 #include "PlimHost/Reader/Surroundings.h"
 
@@ -24,7 +22,6 @@ namespace plim_host {
 namespace {
 
 namespace FileShare = PlimCore::FileShare;
-using PlimCore::Action;
 
 /// What the names of the vault's files end in.
 constexpr std::string_view vaultFile = ".plim-keychain";
@@ -105,20 +102,19 @@ bool givesFolder(AXReader& reader, const Desktop::Element& on) {
 
 }  // namespace
 
-void refuseFiles(AXReader& reader, const Action& action, const std::vector<Desktop::Element>& fields) {
-  const std::vector<std::string> texts = textsLeft(reader, action, fields);
-  if (texts.empty()) return;
-  const bool isForPages = isBrowser(reader, fields.back());
-  for (const std::string& each : texts) {
+void refuseFiles(AXReader& reader, const Desktop::Element& on, const std::vector<std::string>& left) {
+  if (left.empty()) return;
+  const bool isForPages = isBrowser(reader, on);
+  for (const std::string& each : left) {
     const std::string no = refusalOf(each, isForPages, reader.policy());
     if (!no.empty()) throw PlimCore::AgentError(no + ": empty the field first, or press escape. Nothing was done");
   }
-  if (isForPages && givesFolder(reader, fields.back())) {
+  if (isForPages && givesFolder(reader, on)) {
     throw PlimCore::AgentError(
         "in that folder lie files that are never reached by agents, so no page gets all of it: leave with escape. "
         "Nothing was done");
   }
-  if (isAmongVaultFiles(reader, fields.back())) {
+  if (isAmongVaultFiles(reader, on)) {
     throw PlimCore::AgentError(
         "the files of plim's vault are shown there, and are never reached by agents: leave with escape. Nothing was "
         "done");

@@ -1,12 +1,9 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "Desktop/Accessibility/Element.h"
-
-namespace PlimCore {
-struct Action;
-}
 
 namespace plim_host {
 
@@ -14,8 +11,8 @@ class AXReader;
 
 /// Throws when an agent's step would have a program open a file that agents never reach: by its name, as in the
 /// question for a file, or where such files are shown to be chosen. A browser gets none of them, as a page could have
-/// asked; other programs get nothing of where the vault lies. `fields`: what has the keyboard, and last what the step
-/// is aimed at.
-void refuseFiles(AXReader& reader, const PlimCore::Action& action, const std::vector<Desktop::Element>& fields);
+/// asked; other programs get nothing of where the vault lies. `on`: what the step is aimed at; `left`: as `textsLeft`
+/// tells.
+void refuseFiles(AXReader& reader, const Desktop::Element& on, const std::vector<std::string>& left);
 
 }  // namespace plim_host

@@ -11,6 +11,7 @@
 #include "PlimHost/Input/KeyCodes.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/FocusedField.h"
+#include "PlimHost/Reader/PageScripts.h"
 
 namespace plim_host {
 namespace {
@@ -38,8 +39,7 @@ bool isLine(const Desktop::Properties& its) {
 bool isForProgram(AXReader& reader, const Desktop::Element& element, const std::string& text) {
   if (text.find_first_of("/:.") == std::string::npos) return false;  // it names nothing
   if (reader.accessibility().readContents(element).ownRole() == "AXTextArea") return false;
-  const std::optional<std::string> page = pageOf(reader, element);
-  return !page || !(page->starts_with("http:") || page->starts_with("https:"));
+  return !isOfWeb(pageOf(reader, element));
 }
 
 /// What stands in a field of one line; empty for all else.

@@ -12,7 +12,6 @@
 #include "PlimHost/Input/KeyCodes.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/FocusedField.h"
-#include "PlimHost/Reader/LeftTexts.h"
 #include "PlimHost/Reader/Surroundings.h"
 
 namespace plim_host {
@@ -55,10 +54,6 @@ bool opensTools(const PlimCore::KeyCombo& combo) {
   const uint64_t with = KeyCodes::modifiers(combo.modifiers);
   return name == "f12" ||
          ((with & control) && (with & Desktop::Modifier::shift) && std::ranges::count(letters, Base::lower(name)) > 0);
-}
-
-bool isOfWeb(const std::optional<std::string>& page) {
-  return page && (page->starts_with("http:") || page->starts_with("https:"));
 }
 
 /// An address that is a script, also behind the name of its bookmark, as the address bar writes it.
@@ -113,13 +108,18 @@ bool isBrowser(AXReader& reader, const Desktop::Element& element) {
   });
 }
 
+bool isOfWeb(const std::optional<std::string>& page) {
+  return page && (page->starts_with("http:") || page->starts_with("https:"));
+}
+
 bool isScript(std::string_view address) {
   std::string plain;  // as browsers read it
   std::ranges::copy_if(address, std::back_inserter(plain), [](char each) { return each < 0 || each > ' '; });
   return Base::lower(plain.substr(0, 11)) == "javascript:";
 }
 
-void refuseScripts(AXReader& reader, const Action& action, const std::vector<Desktop::Element>& fields) {
+void refuseScripts(AXReader& reader, const Action& action, const std::vector<Desktop::Element>& fields,
+                   const std::vector<std::string>& left) {
   const Desktop::Element& on = fields.back();
   if (!isBrowser(reader, on)) return;
   const Action::Key* key = action.as<Action::Key>();
@@ -134,7 +134,7 @@ void refuseScripts(AXReader& reader, const Action& action, const std::vector<Des
         "what the person's own browser keeps for them, as passwords and extensions, is not for agents. Nothing was "
         "done; sign_in and hand_over put in what you need");
   }
-  if (std::ranges::any_of(textsLeft(reader, action, fields), holdsScript)) {
+  if (std::ranges::any_of(left, holdsScript)) {
     throw PlimCore::AgentError(
         "the field with the keyboard holds an address that is a script, which agents neither run nor keep in the "
         "person's own browser: empty it first, or press escape. Nothing was done");

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -16,10 +18,13 @@ class AXReader;
 /// Throws when an agent's step in the person's own browser could run a script in their pages, which reads all that
 /// these hold, passwords too: in the developer tools, by an address, or by a bookmark, which agents do not make either.
 /// The same for a step on a page where the browser keeps passwords. `fields`: what has the keyboard, and last what the
-/// step is aimed at.
-void refuseScripts(AXReader& reader, const PlimCore::Action& action, const std::vector<Desktop::Element>& fields);
+/// step is aimed at; `left`: as `textsLeft` tells.
+void refuseScripts(AXReader& reader, const PlimCore::Action& action, const std::vector<Desktop::Element>& fields,
+                   const std::vector<std::string>& left);
 /// The same for an address.
 bool isScript(std::string_view address);
+/// Whether it is the address of a page of the web; missing is none.
+bool isOfWeb(const std::optional<std::string>& page);
 /// Whether the element is one of the person's own browser.
 bool isBrowser(AXReader& reader, const Desktop::Element& element);
 
