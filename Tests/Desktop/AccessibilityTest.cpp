@@ -42,17 +42,17 @@ struct AccessibilityTest : testing::Test {
     return found;
   }
   Tree tree(const Element& application) { return accessibility->walk(accessibility->windows(application).value, {}); }
-  /// Waits for an element; any label when it is empty.
+  /// Any label when it is empty.
+  Element look(const Element& application, std::string_view role, std::string_view label = "") {
+    for (const Tree::Node& node : tree(application).nodes) {
+      if (node.properties.role == role && (label.empty() || node.properties.label() == label)) return node.element;
+    }
+    return {};
+  }
+  /// Waits for it.
   Element find(const Element& application, std::string_view role, std::string_view label = "") {
     Element found;
-    EXPECT_TRUE(eventually([&] {
-      for (const Tree::Node& node : tree(application).nodes) {
-        bool fits = node.properties.role == role && (label.empty() || node.properties.label() == label);
-        if (fits && !found) found = node.element;
-      }
-      return bool(found);
-    })) << role
-        << " " << label;
+    EXPECT_TRUE(eventually([&] { return bool(found = look(application, role, label)); })) << role << " " << label;
     return found;
   }
   std::vector<std::string> titles(const Element& application) {
@@ -439,13 +439,17 @@ TEST_F(AccessibilityTest, ReadsAndPressesMenusWithoutOpeningThem) {
 
 TEST_F(AccessibilityTest, LeavesOutWhatGTK4HoldsBack) {
   TestApp calculator("gnome-calculator");
-  const Tree tree = this->tree(root(calculator));
+  const Element application = root(calculator);
   std::vector<std::string> hidden;
-  for (const Tree::Node& each : tree.nodes) {
-    if (each.level > 2 && !each.properties.frame) hidden.push_back(each.properties.role + " " + each.properties.title);
-  }
-  EXPECT_EQ(hidden, std::vector<std::string>());
-  EXPECT_GT(tree.nodes.size(), 30u);
+  EXPECT_TRUE(eventually([&] {  // nothing has a place until the window is drawn
+    const Tree tree = this->tree(application);
+    hidden.clear();
+    for (const Tree::Node& each : tree.nodes) {
+      if (each.level > 2 && !each.properties.frame)
+        hidden.push_back(each.properties.role + " " + each.properties.title);
+    }
+    return hidden.empty() && tree.nodes.size() > 30;
+  })) << testing::PrintToString(hidden);
 }
 
 // It goes on telling the place of a page that another one took.
@@ -494,7 +498,10 @@ TEST_F(AccessibilityTest, KnowsWhichMenusOfGTK2AreOpen) {
   };
   ASSERT_TRUE(eventually([&] { return windows->active() && windows->active()->pid == demo.pid(); }));
   constexpr uint16_t home = 115, enter = 36;
-  for (uint16_t key : {home, enter}) press(key);  // starts the first of its programs
+  ASSERT_TRUE(eventually([&] {
+    for (uint16_t key : {home, enter}) press(key);  // starts the first of its programs, once it hears them
+    return Base::within(3, 0.05, [&] { return titles(application).size() > 1; });
+  }));
   const Element file = find(application, "AXMenu", "File");
   const auto shows = [&](const std::vector<Element>& from) {
     return std::ranges::any_of(accessibility->walk(from, {}).nodes,
@@ -565,10 +572,12 @@ TEST_F(AccessibilityTest, KnowsSuchADialogAlsoOnceItShowsAnotherFolder) {
   }));
   const Element cell = find(application, "AXCell", "A first folder");
   const Point at = accessibility->read(cell).frame.value().center();
-  for (const int count : {1, 2}) {
-    for (const bool down : {true, false}) input->button(at, Button::left, down, count);
-  }
-  EXPECT_TRUE(find(application, "AXCell", "Letters"));
+  EXPECT_TRUE(eventually([&] {  // a dialog that has just come up may take two clicks for one
+    for (const int count : {1, 2}) {
+      for (const bool down : {true, false}) input->button(at, Button::left, down, count);
+    }
+    return Base::within(3, 0.05, [&] { return bool(look(application, "AXCell", "Letters")); });
+  }));
   std::filesystem::remove_all(folder);
 }
 

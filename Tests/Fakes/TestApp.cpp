@@ -6,8 +6,13 @@ TestApp TestApp::own(const std::string& name, std::vector<std::string> arguments
 }
 
 TestApp TestApp::chromium(const std::string& address, std::vector<std::string> more) {
-  std::vector<std::string> arguments = {"--no-sandbox",   "--password-store=basic",          "--disable-gpu",
-                                        "--no-first-run", "--disable-background-networking", "--disable-dev-shm-usage"};
+  std::vector<std::string> arguments = {"--no-sandbox",
+                                        "--password-store=basic",
+                                        "--disable-gpu",
+                                        "--no-first-run",
+                                        "--disable-background-networking",
+                                        "--disable-dev-shm-usage",
+                                        "--hide-crash-restore-bubble"};
   arguments.push_back("--user-data-dir=" + System::ownEnvironment()["HOME"] + "/chromium");
   arguments.insert(arguments.end(), more.begin(), more.end());
   arguments.push_back(address);
