@@ -349,7 +349,7 @@ def settled(count, wanted):
 def work_shadows(browser, folder, site):
     values = "JSON.stringify([...document.querySelectorAll('x-field')].map((each) => each.shown()))"
     for page, wanted, what in (("shadows", SHOP, "fields in shadow trees of their own"),
-                               ("fades", ["", SHOP[1]], "and one that shows once it has the keyboard")):
+                               ("fades", SHOP, "and some that show once they have the keyboard")):
         browser.open(f"{site}/{page}")
         text = json.dumps(wanted, separators=(",", ":"))
         yield what, pick(browser, "#pw", values, text), text
