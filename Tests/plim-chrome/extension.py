@@ -480,6 +480,25 @@ def type_early(browser, folder, site):
     yield "the password goes in all the same", browser.becomes("pw.value", SHOP[1]), SHOP[1]
 
 
+def pick_twice(browser, folder, site):
+    """The person picks a login with a double click, and types the password of their computer."""
+    browser.open(f"{site}/ears")
+    browser.click("#pw")
+    browser.becomes(MARKS, 1)
+    (folder / "slow").touch()
+    lists, passwords = asked(folder, "logins"), asked(folder, "password")
+    browser.press("ArrowDown", 40)
+    settled(lambda: asked(folder, "logins"), lists + 1)
+    for count in (1, 2):
+        browser.click("#pw", from_right=-40, count=count)  # the list stands beside the field
+    yield "a double click picks a login", settled(lambda: asked(folder, "password"), passwords + 1), passwords + 1
+    browser.js("heard = ''")
+    browser.type("k")
+    yield "and the page gets nothing of what is typed then", browser.js("heard + pw.value"), ""
+    (folder / "slow").unlink()
+    browser.becomes("pw.value", SHOP[1])
+
+
 def take_away(browser, folder, site):
     """The extension goes while plim asks, as it does for a newer one."""
     browser.open(f"{site}/ears")
@@ -748,9 +767,9 @@ def run(folder, extension):
         browser.open(f"https://shop.test:{secure}/{page}")
         browser.js(f"document.querySelector('{field}').focus()")
         good &= check(f"{page} {field} offers nothing", browser.js(MARKS), 0)
-    for work in (work_shadows, draw_anew, write_another, go_elsewhere, type_early, type_at_once, reach_what_lies_below,
-                 work_frame, click_twice, write_on, keep_arrow_keys, cover_list, pick_kept, offer_passkeys,
-                 ask_for_passkeys):
+    for work in (work_shadows, draw_anew, write_another, go_elsewhere, type_early, pick_twice,
+                 type_at_once, reach_what_lies_below, work_frame, click_twice, write_on, keep_arrow_keys, cover_list,
+                 pick_kept, offer_passkeys, ask_for_passkeys):
         for each in work(browser, folder, f"https://shop.test:{secure}"):
             good &= check(*each)
     browser.open(f"http://shop.test:{plain}/one")

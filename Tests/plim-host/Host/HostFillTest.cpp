@@ -327,6 +327,24 @@ TEST_F(OwnerProgramTest, KeepsTheKeyboardWhileThePersonWrites) {
   EXPECT_EQ(password(), "b");
 }
 
+TEST_F(OwnerProgramTest, ComesBackAfterADoubleClickElsewhere) {
+  TestApp other = TestApp::own("QtFields");
+  const uint32_t browser = other.window().number;
+  const auto isAsking = [&] { return activeTitle() == "plim owner"; };
+  // On a busy machine the second press can come too late for one.
+  EXPECT_TRUE(eventually([&] {
+    program.askPassword({.title = "plim owner", .reason = "Sign in"}, [](const auto&) {});
+    EXPECT_TRUE(eventually(isAsking));
+    Base::pause(Base::monotonicClock(), 0.1);  // until the window has ended coming to the front by itself
+    windows->raise(browser);
+    const bool wasLeft = !isAsking();
+    const bool isBack = wasLeft && eventually(isAsking, std::chrono::seconds(2));
+    program.closePassword();
+    EXPECT_TRUE(eventually([&] { return !isAsking(); }));
+    return isBack;
+  }));
+}
+
 TEST_F(OwnerProgramTest, LetsThePersonGoElsewhere) {
   TestApp other = TestApp::own("QtFields");
   EXPECT_TRUE(eventually([&] { return windows->active() && windows->active()->pid == other.pid(); }));
