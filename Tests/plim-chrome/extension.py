@@ -407,6 +407,21 @@ def draw_anew(browser, folder, site):
     browser.becomes(VALUES, text)
 
 
+def change_mind(browser, folder, site):
+    """While the owner is asked the person goes back to the mark, for another login."""
+    browser.open(f"{site}/one")
+    pick_slowly(browser, folder)
+    lists, passwords = asked(folder, "logins"), asked(folder, "password")
+    browser.click("#pw", from_right=17)
+    yield "the mark offers the logins again", settled(lambda: asked(folder, "logins"), lists + 1), lists + 1
+    browser.press("ArrowDown", 40)
+    browser.press("Enter", 13)
+    yield "and another one is asked for", settled(lambda: asked(folder, "password"), passwords + 1), passwords + 1
+    (folder / "slow").unlink()
+    text = json.dumps(["bob", "pw of shop-2"], separators=(",", ":"))
+    yield "which alone goes in", browser.becomes(VALUES, text), text
+
+
 def write_another(browser, folder, site):
     """The person picks an account and then writes another one, so its password is not for the next step."""
     browser.open(f"{site}/two")
@@ -767,7 +782,7 @@ def run(folder, extension):
         browser.open(f"https://shop.test:{secure}/{page}")
         browser.js(f"document.querySelector('{field}').focus()")
         good &= check(f"{page} {field} offers nothing", browser.js(MARKS), 0)
-    for work in (work_shadows, draw_anew, write_another, go_elsewhere, type_early, pick_twice,
+    for work in (work_shadows, draw_anew, change_mind, write_another, go_elsewhere, type_early, pick_twice,
                  type_at_once, reach_what_lies_below, work_frame, click_twice, write_on, keep_arrow_keys, cover_list,
                  pick_kept, offer_passkeys, ask_for_passkeys):
         for each in work(browser, folder, f"https://shop.test:{secure}"):
