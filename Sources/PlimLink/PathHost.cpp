@@ -65,10 +65,10 @@ void PathHost::probed(const PathPacket& probe, const Endpoint& from, const std::
   send(PathPacket{PathPacket::Kind::pong, probe.token, probe.tx}.bytes(), from, line);
   const auto owner = byAddress_.find(from);
   Peer* peer = peerBy(probe.token);
-  if (!peer && owner != byAddress_.end()) {
-    peer = peers_.at(owner->second).get();
-    join(*peer, probe.token);
-  }
+  Peer* there = owner == byAddress_.end() ? nullptr : peers_.at(owner->second).get();
+  // Anybody in its network can send under a phone's address: one that probes itself keeps its place.
+  if (there && there != peer && there->token && standing(*there) == System::QUIC::Standing::trusted) return;
+  if (!peer && there) join(*(peer = there), probe.token);
   if (!peer) return;
   note(*peer, from, line);
   // An address that stayed silent for a while is no candidate any more, though it is the peer's still.
@@ -86,10 +86,9 @@ void PathHost::ponged(const PathPacket& pong, const Endpoint& from, const std::o
 
 void PathHost::quicFrom(std::string_view data, const Endpoint& from, const std::optional<Line>& line) {
   const auto found = byAddress_.find(from);
-  Peer* peer = nullptr;
-  if (found != byAddress_.end()) {
-    peer = peers_.at(found->second).get();
-  } else {
+  Peer* peer = found == byAddress_.end() ? nullptr : peers_.at(found->second).get();
+  if (peer && !isOf(*peer, data, from)) peer = nullptr;
+  if (!peer) {
     const System::QUIC::Verdict verdict = services_.doorkeeper->judge(data, {from.host, from.port});
     if (!verdict.answer.empty()) send(verdict.answer, from, line);
     if (verdict.welcome) peer = newPeer(from);
@@ -99,6 +98,7 @@ void PathHost::quicFrom(std::string_view data, const Endpoint& from, const std::
     return;
   }
   note(*peer, from, line);
+  peer->speaksAt = from;
   apply(peer->table.heard(from, now()), *peer);
   peer->hop.send(data, quic_);
 }
@@ -121,6 +121,14 @@ void PathHost::send(std::string_view bytes, const Endpoint& to, const std::optio
   if (!to.relayed) return outside_.send(bytes, {to.host, to.port}, line);
   const std::optional<std::string> wrapped = relay_ ? relay_->allocation.send(bytes, {to.host, to.port}) : std::nullopt;
   if (wrapped) apply(TURNAllocation::Send{*wrapped});
+}
+
+/// A probe is enough to claim an address beside a phone's. What comes from there is the phone's only when it belongs to
+/// its connection.
+bool PathHost::isOf(const Peer& peer, std::string_view data, const Endpoint& from) const {
+  using System::QUIC::Standing;
+  return from == peer.speaksAt || services_.doorkeeper->sender(data) == Standing::trusted ||
+         standing(peer) != Standing::trusted;
 }
 
 PathHost::Peer* PathHost::peerBy(const std::string& token) {
@@ -174,6 +182,7 @@ PathHost::Peer* PathHost::newPeer(const Endpoint& heard) {
                                                 .token = {},
                                                 .table = PathTable(policy_, true),
                                                 .firstHeard = heard,
+                                                .speaksAt = heard,
                                                 .lines = {},
                                                 .lastHeard = now()});
   } catch (const System::UDPSocket::Failure& problem) {
