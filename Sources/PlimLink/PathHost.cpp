@@ -87,19 +87,23 @@ void PathHost::ponged(const PathPacket& pong, const Endpoint& from, const std::o
 void PathHost::quicFrom(std::string_view data, const Endpoint& from, const std::optional<Line>& line) {
   const auto found = byAddress_.find(from);
   Peer* peer = found == byAddress_.end() ? nullptr : peers_.at(found->second).get();
-  if (peer && !isOf(*peer, data, from)) peer = nullptr;
-  if (!peer) {
+  bool isIts = peer && isOf(*peer, data);
+  if (!isIts && !(peer && from == peer->speaksAt)) {
     const System::QUIC::Verdict verdict = services_.doorkeeper->judge(data, {from.host, from.port});
     if (!verdict.answer.empty()) send(verdict.answer, from, line);
-    if (verdict.welcome) peer = newPeer(from);
-  }
-  if (!peer) {
-    strangers_.packets++;
-    return;
+    peer = verdict.welcome ? newPeer(from) : nullptr;
+    if (!peer) {
+      strangers_.packets++;
+      return;
+    }
+    isIts = true;
   }
   note(*peer, from, line);
-  peer->speaksAt = from;
-  apply(peer->table.heard(from, now()), *peer);
+  if (isIts) {
+    peer->speaksAt = from;
+    if (line) peer->lines[from] = *line;
+    apply(peer->table.heard(from, now()), *peer);
+  }
   peer->hop.send(data, quic_);
 }
 
@@ -123,12 +127,11 @@ void PathHost::send(std::string_view bytes, const Endpoint& to, const std::optio
   if (wrapped) apply(TURNAllocation::Send{*wrapped});
 }
 
-/// A probe is enough to claim an address beside a phone's. What comes from there is the phone's only when it belongs to
-/// its connection.
-bool PathHost::isOf(const Peer& peer, std::string_view data, const Endpoint& from) const {
+/// Anybody can send under a phone's address, and claim one beside it with a probe. What comes is the phone's only when
+/// it belongs to its connection.
+bool PathHost::isOf(const Peer& peer, std::string_view data) const {
   using System::QUIC::Standing;
-  return from == peer.speaksAt || services_.doorkeeper->sender(data) == Standing::trusted ||
-         standing(peer) != Standing::trusted;
+  return services_.doorkeeper->sender(data) == Standing::trusted || standing(peer) != Standing::trusted;
 }
 
 PathHost::Peer* PathHost::peerBy(const std::string& token) {
@@ -138,7 +141,7 @@ PathHost::Peer* PathHost::peerBy(const std::string& token) {
 
 void PathHost::note(Peer& peer, const Endpoint& from, const std::optional<Line>& line) {
   peer.lastHeard = now();
-  if (line) peer.lines[from] = *line;
+  if (line) peer.lines.try_emplace(from, *line);
 }
 
 void PathHost::join(Peer& peer, const std::string& token) {

@@ -145,11 +145,16 @@ TEST_F(PatientPathHostTest, NobodyElseIsTakenForThePhone) {
       EXPECT_EQ(from, hop);
       say(stranger, "junk");
       EXPECT_EQ(heard(quic, 0.02), std::nullopt);
+      for (const std::string& each : {std::string("junk"), PathPacket{Kind::probe, strange, 3}.bytes()}) {
+        phone.send(each, {"127.0.0.2", paths.port()});
+      }
+      EXPECT_EQ(heard(quic), "junk");
       quic.send("for the phone", hop);
       std::optional<std::string> answer;
       while ((answer = heard(phone, 1)) && PathPacket::read(*answer).kind != Kind::quic) {
       }
       EXPECT_EQ(answer, "for the phone") << phoneProbes << " " << round;
+      EXPECT_EQ(from.host, "127.0.0.1") << "where the phone looks for it";
     }
   }
 }
