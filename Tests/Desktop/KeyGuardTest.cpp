@@ -19,6 +19,7 @@ struct KeyGuardTest : testing::Test {
 
   KeyGuardTest() {
     for (PlainWindow* each : {&home, &other}) takeKeys(*each);
+    EXPECT_TRUE(eventually([&] { return hasKeyboard(other); })) << "it would still get that after the first was raised";
     bringUp(home);
     bringUp(other);
     input->keepOut(other.number(), home.number());
