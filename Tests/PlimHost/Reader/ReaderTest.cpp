@@ -21,6 +21,11 @@ using testing::Not;
 namespace {
 
 struct ReaderTest : TestDesktop {
+  /// Shows the files of a folder, sorted by their names however an earlier one was left.
+  static TestApp thunar(const std::string& folder) {
+    System::run("xfconf-query", {"--channel", "thunar", "--property", "/", "--reset", "--recursive"});
+    return TestApp("thunar", {folder});
+  }
   /// Clicks a file in a list until it is selected; it refuses that while the list is being sorted.
   void selectFile(TestApp& files, const std::string& name) {
     EXPECT_TRUE(eventually([&] {
@@ -237,7 +242,7 @@ TEST_F(ReaderTest, FilesThatWereSortedAnewAreNamedByWhatLiesThere) {
   for (size_t i = 0; i < names.size(); i++) {
     std::ofstream(folder / names[i]) << std::string(names.size() - i, 'x');
   }
-  TestApp files("thunar", {folder.string()});
+  TestApp files = thunar(folder);
   bringToFront(files);
   keys({"ctrl+2"});
   // Its dialog for a new name tells which file is chosen.
@@ -279,7 +284,7 @@ TEST_F(ReaderTest, WhoSelectsFilesFromTheKeyboardGoesOnWhereverAnAgentLooks) {
   const Base::Path folder = std::filesystem::temp_directory_path() / "selected-files";
   std::filesystem::create_directories(folder);
   for (const char* name : {"a.txt", "b.txt", "c.txt", "d.txt", "e.txt"}) std::ofstream(folder / name) << name;
-  TestApp files("thunar", {folder.string()});
+  TestApp files = thunar(folder);
   bringToFront(files);
   keys({"ctrl+2"});
   selectFile(files, "b.txt");
@@ -299,7 +304,7 @@ TEST_F(ReaderTest, ReadingFilesScrollsNowhere) {
   const Base::Path around = std::filesystem::temp_directory_path() / "around-files", folder = around / "many-files";
   std::filesystem::create_directories(folder);
   for (int i = 100; i < 300; i++) std::ofstream(folder / ("file" + std::to_string(i)));
-  TestApp files("thunar", {folder.string()});
+  TestApp files = thunar(folder);
   bringToFront(files);
   keys({"ctrl+2"});
   id(files, "AXCell", "file100");
