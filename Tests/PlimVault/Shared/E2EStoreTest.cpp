@@ -770,6 +770,24 @@ TEST_F(E2EStoreTest, AnEarlierStateIsSeenWhereNothingIsLeftOfWhatOthersWrote) {
   }
 }
 
+/// The server went back twice, and who brought all back after the second time had not seen what was lost with the
+/// first.
+TEST_F(E2EStoreTest, BringingBackKeepsWhatTellsOthersOfAnEarlierState) {
+  const VaultState backup = shareAmongAll();
+  a.store.keep("a", item("only a"));
+  service.restore(backup);
+  c.store.keep("x", item("x"));
+  const VaultState second = states().back();
+  c.store.admit({"mac e", CryptoSealer(System::P256Key::make(), System::P256Key::make()).me()});
+  service.restore(second);
+  VaultDoubt::About doubt = c.doubt();
+  c.store.accept(doubt, doubt);
+  doubt = a.doubt();
+  EXPECT_THAT(doubt.back, ElementsAre("only a"));
+  a.store.accept(doubt, doubt);
+  EXPECT_EQ(c.store.allValues(), (std::map<std::string, std::string>{{"one", "1"}, {"only a", "a"}, {"x", "x"}}));
+}
+
 /// What a device saw is no doubt, however many steps made it.
 TEST_F(E2EStoreTest, RemovingWhatCameWithManyStepsIsNoDoubt) {
   shareAmongAll();
