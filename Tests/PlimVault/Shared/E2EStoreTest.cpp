@@ -318,6 +318,23 @@ TEST_F(E2EStoreTest, TheRecoveryCodeBringsTheVaultBack) {
   EXPECT_EQ(a.store.value("one"), "1");
 }
 
+TEST_F(E2EStoreTest, ARecoveryThatFailsTakesTheVaultFromNobody) {
+  a.store.keep("1", item("one"));
+  const RecoveryCode code = *a.store.codeToShow();
+  b.device->isFull = true;
+  EXPECT_ANY_THROW(b.store.recover(code));
+  EXPECT_EQ(a.store.value("one"), "1");
+  b.device->isFull = false;
+  bool isLate = true;
+  service.meddling = [&](const WebServer::Request& request, VaultService::Answer&) {
+    if (request.path.ends_with("/lists") && std::exchange(isLate, false)) a.store.keep("2", item("two"));
+  };
+  EXPECT_EQ(kindOf<E2EError>([&] { b.store.recover(code); }), E2EError::busy);
+  EXPECT_FALSE(b.store.inVault());
+  b.store.recover(code);
+  EXPECT_EQ(b.store.value("two"), "2");
+}
+
 TEST_F(E2EStoreTest, AJoinThatFailedHalfWayCanBeTriedAgain) {
   a.store.keep("1", item("one"));
   join(a, b);
