@@ -371,12 +371,18 @@ std::vector<std::string> Tabs::makeRoom(const std::string& opener) {
     {
       Base::Monitor::Hold hold(monitor_);
       if (tabs_.size() < static_cast<size_t>(policy_.browserTabsMax)) return closed;
-      std::map<std::string, int> counts = {{ownerFor(opener), 1}};
-      for (const auto& [id, tab] : tabs_) counts[tab.owner]++;
+      const std::string owner = ownerFor(opener);
+      std::map<std::string, int> counts = {{owner, 1}};
+      int64_t last = 0;  // used by the agent of the new one, which may go on with both
+      for (const auto& [id, tab] : tabs_) {
+        counts[tab.owner]++;
+        if (tab.owner == owner) last = std::max(last, tab.used);
+      }
       // Those that the person has are not in the way.
       auto use = [&](const auto& each) {
         const Tab& tab = each.second;
-        return std::tuple(tab.turn.has_value(), tab.withPerson.has_value(), tab.unsent, -counts[tab.owner], tab.used);
+        return std::tuple(tab.turn.has_value(), tab.withPerson.has_value(), tab.used == last, tab.unsent,
+                          -counts[tab.owner], tab.used);
       };
       oldest = std::ranges::min_element(tabs_, {}, use)->second;
     }
