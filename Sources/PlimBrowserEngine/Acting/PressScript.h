@@ -67,7 +67,7 @@ inline constexpr std::string_view guardPresses = R"((() => {
     const its = awaited, now = its && its.event;
     let rest = 5;
     const look = () => rest-- ? queueMicrotask(look) : now.left = isThere(its);
-    if (now && event.isTrusted && now.time === event.timeStamp) look();
+    if (now && event.isTrusted && (event.type === 'focusin' || now.time === event.timeStamp)) look();
   };
   const judge = (its, event) => {
     const moves = event.type === 'pointerover' || event.type === 'pointermove';
@@ -99,7 +99,7 @@ inline constexpr std::string_view guardPresses = R"((() => {
     for (const kind of ['pointerover', 'pointermove', 'pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click',
                         'auxclick', 'contextmenu', 'dblclick', 'keydown']) addEventListener(kind, see, true);
     for (const kind of ['pointerover', 'mouseover', 'pointermove', 'mousemove', 'pointerdown', 'mousedown', 'pointerup',
-                        'mouseup', 'click', 'auxclick', 'contextmenu', 'dblclick']) addEventListener(kind, heard);
+                        'mouseup', 'click', 'auxclick', 'contextmenu', 'dblclick', 'focusin']) addEventListener(kind, heard);
   };
   listen();
   globalThis.presses = {

@@ -641,6 +641,12 @@ TEST_F(HandsTest, PressesWhatChangesInAnswerToThePointer) {
   EXPECT_EQ(title(), "opened Ben (chosen)");
   browser->click(find("Ann"), PlimCore::MouseButton::right, 1);
   EXPECT_EQ(title(), "menu of Ann (chosen)");
+  // A cell that becomes a field, and a field under the calendar that it opens, once they have the keyboard.
+  for (const char* opens : {"this.innerHTML = '<input>'; this.firstChild.focus()",
+                            "this.insertAdjacentHTML('afterend', '<p style=position:fixed;inset:0>May</p>')"}) {
+    show("<div tabindex=0 role=gridcell onfocus=\"this.onfocus = null; " + std::string(opens) + "\">Pen</div>");
+    EXPECT_EQ(refusal([&] { click("Pen"); }), "done") << opens;
+  }
 }
 
 TEST_F(HandsTest, PressesOnceWhatShowsAnotherPage) {
