@@ -566,12 +566,13 @@ void Tabs::settle(const std::string& tab) {
   if (found == tabs_.end() || !found->second.stops.empty()) return;
   Tab& it = found->second;
   it.inStep = false;
-  it.reads.clear();
   const double now = Base::monotonicClock().now();
   for (const auto& [id, each] : std::exchange(it.requests, {})) {
     if (each.until <= now || now >= most) it.slow.insert(each.address);
     it.unanswered = it.unanswered || each.sends;
+    it.reading = it.reading || (!each.sends && !each.answers && it.reads[each.address].times <= mostReads);
   }
+  it.reads.clear();
 }
 
 void Tabs::waitForPage(const std::string& tab, bool closes) {
@@ -597,7 +598,7 @@ void Tabs::waitForPage(const std::string& tab, bool closes) {
 void Tabs::beginStep(const std::string& tab) {
   with(tab, [](Tab& it) {
     it.inStep = true;
-    it.unanswered = false;
+    it.unanswered = it.reading = false;
     it.requests.clear();
   });
 }
@@ -633,7 +634,7 @@ void Tabs::heardOfServer(const Connection::Event& event) {
       if (now - reads.last > atOnce) reads = {reads.times + 1, now};
     }
     const double wait = found->second.slow.contains(address) ? 0 : sends ? sendWait : readWait;
-    requests[id] = {std::move(address), sends, now + wait};
+    requests[id] = {.address = std::move(address), .sends = sends, .until = now + wait};
     return;  // nobody waits for a beginning
   }
   if (params.textAt("type") == "Document" && params.textAt("errorText") == authenticates) {
@@ -644,6 +645,7 @@ void Tabs::heardOfServer(const Connection::Event& event) {
   if (request == requests.end()) return;
   if (event.method == "Network.responseReceived") {
     request->second.sends = false;
+    request->second.answers = true;
     request->second.until = std::min(request->second.until, now + restWait);  // some go on for as long as the page
   } else if (event.method == "Network.loadingFinished" || event.method == "Network.loadingFailed") {
     requests.erase(request);
