@@ -494,7 +494,16 @@ inline constexpr std::string_view watchLeaving = R"(function() {)" PLIM_FIELD R"
   e.plimWatched = true;
   delete e.plimLeft;
   const root = e.getRootNode(), leaving = ['change', 'blur'], ends = ['pointerup', 'keyup'];
-  let held = null;
+  let held = null, last = e.value, follows = 0;
+  // What comes without keys or a press is the page's own, as what a slow server sends for a form that is filled already.
+  const follow = () => {
+    follows++;
+    setTimeout(() => {
+      follows--;
+      last = e.value;
+    });
+  };
+  for (const each of ['input', ...ends]) addEventListener(each, follow, true);
   const hold = event => {  // before its page hears of it
     if (event.target !== e || held !== null) return;
     held = e.value;
@@ -502,13 +511,14 @@ inline constexpr std::string_view watchLeaving = R"(function() {)" PLIM_FIELD R"
   };
   for (const each of leaving) root.addEventListener(each, hold, true);
   e.addEventListener('focusout', () => {
-    const before = held === null ? e.value : held;
+    const written = !follows ? last : held === null ? e.value : held;
     for (const each of leaving) root.removeEventListener(each, hold, true);
+    for (const each of ['input', ...ends]) removeEventListener(each, follow, true);
     delete e.plimWatched;
     let isSeen = false;
     const look = () => {
       for (const end of ends) removeEventListener(end, look, true);
-      if (!isSeen) e.plimLeft = {held: before, now: e.value};
+      if (!isSeen) e.plimLeft = {held: written, now: e.value};
       isSeen = true;
     };
     // Before a press does more than to leave it.

@@ -402,6 +402,16 @@ TEST_F(HandsTest, TellsWhatAFieldMadeOfItsTextWhenItWasLeft) {
   };
   EXPECT_THAT(notes("12.50"), HasSubstr("its page changed \"12.50\" to nothing"));
   EXPECT_EQ(notes("12,50"), "") << "the button emptied it";
+  // As where a slow server fills a form that is filled already.
+  show(R"html(<input aria-label=Name><button>Save</button><script>new BroadcastChannel('late').onmessage = () => {
+    document.querySelector('input').value = 'Old'
+    document.title = 'filled' }</script>)html");
+  show("<button onclick=\"new BroadcastChannel('late').postMessage(1)\">Answer</button>", "m2");
+  browser->setValue(find("Name"), "Ann", {});
+  click("Answer", "m2");
+  ASSERT_TRUE(eventually([&] { return title() == "filled"; }));
+  click("Save");
+  EXPECT_THAT(Base::joined(browser->focus("m1")->notes, " "), HasSubstr("its page changed \"Ann\" to \"Old\""));
 }
 
 /// What keys changed since is no doing of the page, and a hidden value is not told.
