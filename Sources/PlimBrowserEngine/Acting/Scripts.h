@@ -221,7 +221,8 @@ inline constexpr std::string_view scrolled = R"(async function(dx, dy, before) {
 
 /// How what has the keyboard takes a text: as a whole ("text"), one sign for each box ("boxes"), by the browser's own
 /// hands ("drawn"), as single keys ("keys"), so for the parts of a date ("parts") unless the browser's own field takes
-/// all of it ("date"), no more ("away"), or not at all: then the answer says why.
+/// all of it ("date"), key by key between the signs that it shows already ("mask"), no more ("away"), or not at all:
+/// then the answer says why.
 inline constexpr std::string_view takes = R"(function() {
   if (!this.isContentEditable && this.getRootNode().activeElement !== this) return 'away';
   if (['date', 'month', 'week', 'time', 'datetime-local'].includes(this.type)) return 'date';
@@ -231,6 +232,11 @@ inline constexpr std::string_view takes = R"(function() {
   if (this.closest('[role=grid],[role=treegrid]') &&
       !this.checkVisibility({opacityProperty: true, visibilityProperty: true})) return 'keys';
   const fields = ['text', 'search', 'email', 'tel', 'url', 'number', 'password', 'textarea'];
+  if (this.nodeName === 'INPUT') {
+    // Some tell scripts only what was filled in.
+    const shown = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value').get.call(this);
+    if (shown !== this.value || /_[^\p{L}\d]*_/u.test(shown)) return 'mask';
+  }
   if (this.isContentEditable || fields.includes(this.type)) return 'text';
   if (this.editContext) return 'drawn';
   if (this.nodeName === 'SELECT') return 'a list has the keyboard; set_value takes one of its choices';

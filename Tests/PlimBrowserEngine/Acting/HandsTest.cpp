@@ -515,6 +515,29 @@ TEST_F(HandsTest, ChoosesFromAListOnceItShowsWhatWasTyped) {
 }
 
 /// The parts of a date take one key after the other, and pass the keyboard on when they are full.
+/// It puts each key where the caret stands, and leaves that behind where a text comes at once.
+TEST_F(HandsTest, TypesBetweenTheSignsThatAFieldShows) {
+  show(R"html(<input aria-label=Phone><script>
+    const field = document.querySelector('input'), digits = text => text.replace(/\D/g, '')
+    const draw = (text, caret) => {
+      field.value = digits(text).padEnd(6, '_').replace(/^.../, '$&-')
+      field.setSelectionRange(caret, caret)
+    }
+    field.onclick = () => draw('', 0)
+    field.oninput = () => draw(field.value, field.selectionStart)
+    field.onkeydown = event => {
+      if (event.key.length > 1) return
+      event.preventDefault()
+      const at = digits(field.value.slice(0, field.selectionStart)).length, all = digits(field.value)
+      if (/\d/.test(event.key)) draw(all.slice(0, at) + event.key + all.slice(at), at + (at < 2 ? 1 : 2))
+    }</script>)html");
+  for (const char* text : {"123456", "123-456"}) {
+    click("Phone");
+    browser->type(text, "m1");
+    EXPECT_THAT(outline(), HasSubstr("= \"123-456\"")) << text;
+  }
+}
+
 TEST_F(HandsTest, TypesADateThatIsShownInParts) {
   show(R"html(<title>-</title><div role=group aria-label=Due></div><script>
     for (const part of ['Month', 'Day', 'Year']) document.querySelector('div').insertAdjacentHTML('beforeend',
