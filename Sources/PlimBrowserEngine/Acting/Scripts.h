@@ -414,7 +414,12 @@ inline constexpr std::string_view setValue = R"(async function(value, sign) {)" 
   if (e.type === 'file') return {no: 'attach_file gives it a file'};
   const elsewhere = {no: 'the keyboard does not go to it, as it is not shown or its page keeps the keyboard ' +
                          'elsewhere; nothing was typed'};
+  const isLeft = !isIn(e) && document.activeElement !== document.body;
   e.focus();
+  if (isLeft) {  // the page may draw all fields anew for what was in the one before
+    await pause(30);
+    if (!this.isConnected || !saysStill(this, sign)) return {gone: true};
+  }
   if (['date', 'time', 'month', 'week', 'datetime-local', 'color', 'range'].includes(e.type)) {
     const set = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value').set;
     const before = e.value;

@@ -374,6 +374,19 @@ TEST_F(HandsTest, TellsWhereAValueWaitsForAChoice) {
 }
 
 /// Such pages hear of a text by its keys, and put back what they know of when the field is left.
+TEST_F(HandsTest, FillsAFormThatIsDrawnAnewForEachFieldThatIsLeft) {
+  show(R"html(<form><input aria-label=First><input aria-label=Last><input aria-label=Born type=date></form><script>
+    const fields = [...document.querySelectorAll('input')], kept = ['', '', '']
+    fields.forEach((field, i) => field.onblur = () => {
+      kept[i] = field.value
+      setTimeout(() => fields.forEach((each, j) => each.value = kept[j]))
+    })</script>)html");
+  for (const auto& [name, value] : {std::pair("First", "Ann"), {"Last", "Weber"}, {"Born", "1990-04-07"}}) {
+    EXPECT_EQ(refusal([&] { browser->setValue(find(name), value, {}); }), "done") << name;
+  }
+  EXPECT_THAT(outline(), AllOf(HasSubstr("Ann"), HasSubstr("Weber"), HasSubstr("1990-04-07")));
+}
+
 TEST_F(HandsTest, FillsFieldsThatWaitForKeys) {
   show(
       R"html(<title>-</title><input aria-label=Day onkeyup="this.known = this.value" onblur="this.value = this.known || ''"
