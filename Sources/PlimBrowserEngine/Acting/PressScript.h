@@ -31,6 +31,7 @@
       if (through && hit.nodeName === 'CANVAS') return holds(around(hit), e);
       return e.nodeName === 'CANVAS' && !hit.closest(pressed) && isClear(hit, around(e));
     }
+    if (through && e.matches('input[role=combobox]')) return true;  // the box around it opens its list
     // What lies around it counts within the same control, and in an editor that draws its lines by itself.
     return !e.matches(pressed) && (!!hit.closest(pressed) || ['pointer', 'text'].includes(getComputedStyle(hit).cursor));
   };

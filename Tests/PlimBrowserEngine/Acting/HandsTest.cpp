@@ -118,6 +118,13 @@ TEST_F(HandsTest, PressesACanvasThroughTheClearLayerThatTakesThePointer) {
   EXPECT_THAT(refusal([&] { click("Sheet"); }), HasSubstr("nothing was done"));
 }
 
+TEST_F(HandsTest, PressesTheBoxAroundAFieldThatLetsThePointerThrough) {
+  show(R"html(<div id=box><input role=combobox aria-label=Job readonly style="pointer-events:none"></div><script>
+    box.addEventListener('click', () => document.title = 'open')</script>)html");
+  click("Job");
+  EXPECT_EQ(title(), "open");
+}
+
 TEST_F(HandsTest, PressesALineOfAnEditorThatDrawsItself) {
   show(
       R"html(<div id=editor style="cursor:text"><div style="pointer-events:none"><div>one</div><div>two</div></div></div>
