@@ -398,11 +398,12 @@ void PrivateBrowser::attach(const std::vector<std::string>& paths, const std::op
 }
 
 std::pair<std::string, PageObject> PrivateBrowser::fieldWaiting(const Place& tab) {
-  std::string its = tabs_.pick(tab ? tab : waitingForFile());
-  std::optional<PageObject> field = reader_.waiting(its);
+  const Place waiting = tab ? tab : waitingForFile();
+  std::string its = waiting ? tabs_.pick(waiting) : "";
+  std::optional<PageObject> field = waiting ? reader_.waiting(its) : std::nullopt;
   if (!field) {
     throw PlimCore::BrowserRefused(
-        "no file chooser is open in this tab; pass element, the page's file field from observe, or click the page's "
+        "no file chooser is open; pass element, the page's file field from observe, or click the page's "
         "upload button first");
   }
   return {std::move(its), std::move(*field)};

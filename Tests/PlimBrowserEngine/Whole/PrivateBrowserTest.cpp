@@ -203,10 +203,9 @@ TEST_F(PrivateBrowserTest, GivesAFileWhereOneIsTaken) {
       "<input type=file accept=.pdf aria-label=Bill onchange='document.title = files[0].name'><p>Drop";
   const Base::Path file = folder / "cat.png";
   Base::writeFile(file, "cat");
-  for (const char* tab : {"m1", "m2"}) {
-    show(page, tab);
-    EXPECT_THROW(click("Bill", tab), PlimCore::BrowserBlocked);
-  }
+  for (const char* tab : {"m1", "m2"}) show(page, tab);
+  EXPECT_THROW(browser->checkTakesFiles(1, {}, {}), PlimCore::BrowserRefused) << "no tab can be named there";
+  for (const char* tab : {"m1", "m2"}) EXPECT_THROW(click("Bill", tab), PlimCore::BrowserBlocked);
   EXPECT_EQ(browser->waitingForFile(), "m2") << "used last";
   EXPECT_THROW(browser->checkTakesFiles(1, find("Drop"), {}), PlimCore::BrowserRefused);
   EXPECT_THROW(browser->checkTakesFiles(2, find("Bill"), {}), PlimCore::BrowserRefused);
