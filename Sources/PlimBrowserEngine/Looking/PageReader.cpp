@@ -229,7 +229,8 @@ PlimCore::AXSnapshot PageReader::read(const std::string& tab) {
     page = tree(tab);
     isDrawn = true;
   }
-  while (!isDrawn) {
+  constexpr int most = 25;  // looks: a page that loads itself again and again may begin anew with each
+  for (int looks = 0; !isDrawn && looks < most; looks++) {
     const std::optional<bool> shows = waitForWords(tab, showsAnything(page.root));
     if (!shows) break;
     page = tree(tab);
