@@ -232,7 +232,7 @@ inline constexpr std::string_view takes = R"(function() {
   if (this.closest('[role=grid],[role=treegrid]') &&
       !this.checkVisibility({opacityProperty: true, visibilityProperty: true})) return 'keys';
   const fields = ['text', 'search', 'email', 'tel', 'url', 'number', 'password', 'textarea'];
-  if (this.nodeName === 'INPUT') {
+  if (this.nodeName === 'INPUT' && fields.includes(this.type)) {
     // Some tell scripts only what was filled in.
     const shown = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value').get.call(this);
     if (shown !== this.value || /_[^\p{L}\d]*_/u.test(shown)) return 'mask';
