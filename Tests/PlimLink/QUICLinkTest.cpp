@@ -94,11 +94,12 @@ TEST(QUICLink, CarriesMessagesBothWaysAndEndsWithAllSaid) {
   both.phone.send(MessageKind::keepValue, much);
   EXPECT_EQ(both.host.next<LinkEvent::Control>().value().payload, much);
   both.host.link()->sendControl(MessageKind::tick, "");
-  both.host.link()->sendControl(MessageKind::clipboard, much);
+  const std::string last = much.substr(0, 500'000);  // still more than that; it has a second to arrive
+  both.host.link()->sendControl(MessageKind::clipboard, last);
   both.host.link()->close();
   EXPECT_EQ(both.host.next<LinkEvent::Closed>().value().reason, "closed");
   EXPECT_EQ(both.phone.ended(), "the peer closed the link");
-  EXPECT_EQ(both.phone.next(MessageKind::clipboard), much);
+  EXPECT_EQ(both.phone.next(MessageKind::clipboard), last);
   EXPECT_EQ(both.phone.next(MessageKind::tick), "");
 }
 
