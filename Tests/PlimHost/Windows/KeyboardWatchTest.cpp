@@ -147,6 +147,24 @@ TEST_F(KeyboardWatchTest, WhatThePersonWritesAfterARestIsInTheirWindow) {
   EXPECT_EQ(value(text), "");
 }
 
+/// A busy machine tells late that an agent's window has come up, and they may write by then.
+TEST_F(KeyboardWatchTest, TheirKeysStayOutOfAnAgentsWindowFromBeforeItComesUp) {
+  const std::string name = id(fields, "AXTextField", "Name");
+  const uint32_t its = comesWhileTheyRest();
+  const std::string text = id(editors.back(), "AXTextArea");
+  devices.type({a});
+  ASSERT_TRUE(eventually([&] { return active() == theirs && !devices.areKeysWatched(its); }));
+
+  keyboard.comesUp(its);
+  EXPECT_TRUE(devices.areKeysWatched(its));
+  const Base::Task agent("agent", [&] { windows->raise(its); });
+  devices.type({s, d});
+  EXPECT_TRUE(eventually([&] { return value(name).find("asd") != std::string::npos; })) << value(name);
+  person(HandUse::writes);
+  EXPECT_TRUE(eventually([&] { return active() == theirs; }));
+  EXPECT_EQ(value(text), "");
+}
+
 /// However long it takes the program that holds it up.
 TEST_F(KeyboardWatchTest, TheirFirstKeyComesHomeToAnotherDesktop) {
   const std::string name = id(fields, "AXTextField", "Name");
