@@ -155,8 +155,10 @@ TEST_F(KeyboardWatchTest, TheirKeysStayOutOfAnAgentsWindowFromBeforeItComesUp) {
   devices.type({a});
   ASSERT_TRUE(eventually([&] { return active() == theirs && !devices.areKeysWatched(its); }));
 
-  keyboard.comesUp(its);
-  EXPECT_TRUE(devices.areKeysWatched(its));
+  EXPECT_TRUE(eventually([&] {
+    keyboard.comesUp(its);  // the watch may still be busy with the way back
+    return devices.areKeysWatched(its);
+  }));
   const Base::Task agent("agent", [&] { windows->raise(its); });
   devices.type({s, d});
   EXPECT_TRUE(eventually([&] { return value(name).find("asd") != std::string::npos; })) << value(name);
