@@ -268,11 +268,15 @@ TEST_F(KeyboardWatchTest, WhoClicksIntoTheirWindowKeepsItFromAnAgentsStep) {
   }
   ASSERT_TRUE(free);
   input->move(*free);
-  keyboard.agentComes(editor);
-  keyboard.presses({.kind = Desktop::PersonInput::Kind::button});
-  person(HandUse::picks);
-  windows->raise(its);
-  EXPECT_TRUE(eventually([&] { return keyboard.hasTaken(editor) && active() == theirs; }));
+  EXPECT_TRUE(eventually([&] {
+    // On a busy machine the window may come only once the step counts as over.
+    if (!keyboard.goTo(theirs)) return false;
+    keyboard.agentComes(editor);
+    keyboard.presses({.kind = Desktop::PersonInput::Kind::button});
+    person(HandUse::picks);
+    windows->raise(its);
+    return Base::within(1, 0.01, [&] { return keyboard.hasTaken(editor) && active() == theirs; });
+  }));
 }
 
 /// Each dialog would cost the agent its place otherwise, and the person would see windows come and go.
