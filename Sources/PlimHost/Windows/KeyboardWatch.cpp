@@ -123,6 +123,24 @@ void KeyboardWatch::agentComes(const std::string& app) {
   agents_[app] = lastAgent_;
 }
 
+void KeyboardWatch::comesUp(uint32_t window) {
+  Base::Monitor::Hold one(guarding_);
+  uint32_t home = 0;
+  {
+    Base::Monitor::Hold hold(monitor_);
+    const bool isNews = !isDeciding_ && !kept_ && window != active_ && window != home_;
+    home = isNews ? home_ : 0;
+    raised_ = home ? window : 0;
+  }
+  if (home) services_.input.keepOut(window, home);
+}
+
+void KeyboardWatch::comesUp(const Desktop::App& app) {
+  for (const Desktop::Window& each : services_.windows.windows(false)) {
+    if (each.pid == app.pid && each.layer == 0) return comesUp(each.number);
+  }
+}
+
 void KeyboardWatch::commandStarts() {
   agentActs();
   Base::Monitor::Hold hold(monitor_);
@@ -174,9 +192,15 @@ void KeyboardWatch::activeIs(uint32_t window) {
   const bool unasked = isElsewhere(window) && (leaveClosed() || isJustStarted(window) || isOfAgentsStep(window));
   std::optional<HandUse> last;  // while they are at work
   const std::optional<Change> change = changeTo(window, now, unasked, last);
-  if (change && last && hasAgents()) services_.input.keepOut(window, 0);
+  if (change && last && hasAgents() && !isRaised(window)) services_.input.keepOut(window, 0);
   if (change) last || hasClosed(*change) ? decide(*change, last) : keepOut(*change, now);
   if (window) guardKeys();  // none is active while one comes up
+}
+
+/// Whether an agent is bringing it up, and the keys are kept out already.
+bool KeyboardWatch::isRaised(uint32_t window) const {
+  Base::Monitor::Hold hold(monitor_);
+  return raised_ == window;
 }
 
 /// Asked first: most news tell what is known, and who lags behind with them takes an earlier one for the person's
@@ -305,6 +329,7 @@ void KeyboardWatch::guardKeys() {
   Change kept{0, 0};
   {
     Base::Monitor::Hold hold(monitor_);
+    raised_ = 0;
     if (kept_) kept = *kept_;
   }
   services_.input.keepOut(kept.window, kept.home);

@@ -17,6 +17,7 @@
 #include "PlimCore/Session/Interfaces.h"
 
 namespace Desktop {
+struct App;
 class Apps;
 class Input;
 }  // namespace Desktop
@@ -56,6 +57,10 @@ class KeyboardWatch {
 
   /// An agent is about to act in the application with that id, or to start it.
   void agentComes(const std::string& app);
+  /// An agent is about to bring that window up: what the person writes on stays in theirs from the first letter.
+  void comesUp(uint32_t window);
+  /// The same for the first window of a program.
+  void comesUp(const Desktop::App& app);
   /// A shell command of an agent starts, which may ask a program that runs already for a window.
   void commandStarts();
 
@@ -79,6 +84,7 @@ class KeyboardWatch {
   };
 
   void activeIs(uint32_t window);
+  bool isRaised(uint32_t window) const;
   bool isElsewhere(uint32_t window) const;
   bool leaveClosed();
   bool isJustStarted(uint32_t window);
@@ -108,6 +114,7 @@ class KeyboardWatch {
   const Services services_;
   const Base::Clock& clock_ = Base::monotonicClock();
   mutable Base::Monitor monitor_;
+  uint32_t raised_ GUARDED_BY(monitor_) = 0;  ///< for an agent, as `comesUp` was told
   uint32_t active_ GUARDED_BY(monitor_) = 0;
   bool isDeciding_ GUARDED_BY(monitor_) = false;             ///< whether that keeps the keyboard
   std::optional<Change> kept_ GUARDED_BY(monitor_);          ///< the person's keys stay out of the active window

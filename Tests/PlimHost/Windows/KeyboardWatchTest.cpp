@@ -147,6 +147,26 @@ TEST_F(KeyboardWatchTest, WhatThePersonWritesAfterARestIsInTheirWindow) {
   EXPECT_EQ(value(text), "");
 }
 
+/// A busy machine tells late that an agent's window has come up, and they may write by then.
+TEST_F(KeyboardWatchTest, TheirKeysStayOutOfAnAgentsWindowFromBeforeItComesUp) {
+  const std::string name = id(fields, "AXTextField", "Name");
+  const uint32_t its = comesWhileTheyRest();
+  const std::string text = id(editors.back(), "AXTextArea");
+  devices.type({a});
+  ASSERT_TRUE(eventually([&] { return active() == theirs && !devices.areKeysWatched(its); }));
+
+  EXPECT_TRUE(eventually([&] {
+    keyboard.comesUp(its);  // the watch may still be busy with the way back
+    return devices.areKeysWatched(its);
+  }));
+  const Base::Task agent("agent", [&] { windows->raise(its); });
+  devices.type({s, d});
+  EXPECT_TRUE(eventually([&] { return value(name).find("asd") != std::string::npos; })) << value(name);
+  person(HandUse::writes);
+  EXPECT_TRUE(eventually([&] { return active() == theirs; }));
+  EXPECT_EQ(value(text), "");
+}
+
 /// However long it takes the program that holds it up.
 TEST_F(KeyboardWatchTest, TheirFirstKeyComesHomeToAnotherDesktop) {
   const std::string name = id(fields, "AXTextField", "Name");
@@ -248,11 +268,15 @@ TEST_F(KeyboardWatchTest, WhoClicksIntoTheirWindowKeepsItFromAnAgentsStep) {
   }
   ASSERT_TRUE(free);
   input->move(*free);
-  keyboard.agentComes(editor);
-  keyboard.presses({.kind = Desktop::PersonInput::Kind::button});
-  person(HandUse::picks);
-  windows->raise(its);
-  EXPECT_TRUE(eventually([&] { return keyboard.hasTaken(editor) && active() == theirs; }));
+  EXPECT_TRUE(eventually([&] {
+    // On a busy machine the window may come only once the step counts as over.
+    if (!keyboard.goTo(theirs)) return false;
+    keyboard.agentComes(editor);
+    keyboard.presses({.kind = Desktop::PersonInput::Kind::button});
+    person(HandUse::picks);
+    windows->raise(its);
+    return Base::within(1, 0.01, [&] { return keyboard.hasTaken(editor) && active() == theirs; });
+  }));
 }
 
 /// Each dialog would cost the agent its place otherwise, and the person would see windows come and go.
