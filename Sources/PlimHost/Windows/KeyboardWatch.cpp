@@ -23,7 +23,7 @@ namespace {
 
 /// How long after an agent was in an application its windows may still come up for it.
 constexpr double late = 120;
-/// The same after the start of a command.
+/// The same after a command.
 constexpr double afterCommand = 3;
 /// How soon a window comes to the front that the person chose.
 constexpr double atOnce = 0.5;
@@ -400,14 +400,16 @@ std::optional<std::string> KeyboardWatch::agentsApp(const Desktop::Window& its, 
   const std::optional<Desktop::App> app = services_.apps.ofPid(pid);
   const std::string id = app ? app->id : "pid " + std::to_string(pid);
   const double now = clock_.now();
-  // A command asks a program that runs already for a document. What else asks the person something, as for a password,
-  // gets their answer, which must not stand in their letter; unless they just write there.
+  // A command asks a program that runs already for a document, perhaps at its end. What else asks the person something,
+  // as for a password, gets their answer, which must not stand in their letter; unless they just write there.
   const bool mayBeOfCommand =
       !isOpenedByPerson(its.number) && (last == HandUse::writes || !Desktop::isDialog(its.number));
+  const bool hasCommandRun = services_.hasCommandRun(afterCommand);
   auto hadOne = [&](const std::string& each) {
     Base::Monitor::Hold hold(monitor_);
     const auto found = agents_.find(each);
-    return (now < command_ + afterCommand && mayBeOfCommand) || (found != agents_.end() && now < found->second + late);
+    return (mayBeOfCommand && (hasCommandRun || now < command_ + afterCommand)) ||
+           (found != agents_.end() && now < found->second + late);
   };
   if (hadOne(id) || System::isInAgentShell(pid)) return id;
   for (const Desktop::App& each : services_.apps.running()) {  // a letter opens a table, in one office program

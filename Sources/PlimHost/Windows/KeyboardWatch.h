@@ -3,6 +3,7 @@
 #include <sys/types.h>
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -39,6 +40,8 @@ class KeyboardWatch {
     Desktop::Windows& windows;
     Desktop::Apps& apps;
     Desktop::Input& input;
+    /// Whether a command of an agent was under way within those last seconds.
+    std::function<bool(double seconds)> hasCommandRun = [](double) { return false; };
   };
 
   explicit KeyboardWatch(Services services);
