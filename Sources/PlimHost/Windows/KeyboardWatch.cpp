@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <set>
 
 #include "Base/Threads/Within.h"
 #include "Desktop/Apps/Apps.h"
@@ -33,6 +34,19 @@ constexpr double starting = 3;
 constexpr double deciding = 1;
 /// How soon after a click or Return the program runs that it starts, however long its window takes.
 constexpr double launching = 1;
+
+/// The window that has the keyboard, and those above it.
+struct Stack {
+  explicit Stack(Desktop::Windows& windows) : active(windows.active().value_or(Desktop::Window()).number) {
+    for (const Desktop::Window& each : windows.windows(true)) {
+      if (each.number == active) break;
+      if (each.layer == 0) above.insert(each.number);
+    }
+  }
+
+  uint32_t active;
+  std::set<uint32_t> above;
+};
 
 }  // namespace
 
@@ -167,6 +181,30 @@ void KeyboardWatch::giveBack(uint32_t before) {
   if (!isPersons(before)) return;
   const std::optional<Desktop::Window> now = services_.windows.active();
   if (now && now->number != before && now->belongsTo != before) restore(before);
+}
+
+void KeyboardWatch::keepUncovered() {
+  constexpr double coming = 3, step = 0.05;
+  {
+    Base::Monitor::Hold hold(monitor_);
+    const double now = clock_.now();
+    if (std::exchange(uncoveredUntil_, now + coming) > now) return;  // a task looks already
+  }
+  deciding_.start([this, last = Stack(services_.windows)]() mutable {
+    while (Base::pause(clock_, step)) {
+      Stack now(services_.windows);
+      const auto covers = [&](uint32_t each) {  // what plim itself asks has to show
+        const std::optional<Desktop::Window> its =
+            last.above.contains(each) ? std::nullopt : services_.windows.window(each);
+        return its && !isOurs(its->pid) && agentsApp(*its, HandUse::writes);
+      };
+      const bool mayBe = now.active == last.active && isPersons(now.active);
+      if (mayBe && std::ranges::any_of(now.above, covers)) restore(now.active);
+      last = std::move(now);
+      Base::Monitor::Hold hold(monitor_);
+      if (clock_.now() >= uncoveredUntil_) return;
+    }
+  });
 }
 
 void KeyboardWatch::activeIs(uint32_t window) {

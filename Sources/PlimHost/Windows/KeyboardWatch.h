@@ -71,6 +71,9 @@ class KeyboardWatch {
   bool isPersons(uint32_t window) const;
   /// After a step that took the keyboard for a moment: the window that had it before has it again, if it is theirs.
   void giveBack(uint32_t before);
+  /// Before a step in an application behind: what it brings up comes below the person's window, also where the manager
+  /// puts it above without the keyboard. Returns at once.
+  void keepUncovered();
 
  private:
   /// A window that has the keyboard instead of the one where the person worked last.
@@ -129,8 +132,9 @@ class KeyboardWatch {
   std::map<std::string, double> agents_ GUARDED_BY(monitor_);            ///< when one last came to an application
   double command_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;
   double lastAgent_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;  ///< when one last came to any, or to the shell
-  std::map<std::string, double> taken_ GUARDED_BY(monitor_);             ///< when an application last took the keyboard
-  Base::Monitor guarding_;                                               ///< before the other one
+  double uncoveredUntil_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;
+  std::map<std::string, double> taken_ GUARDED_BY(monitor_);  ///< when an application last took the keyboard
+  Base::Monitor guarding_;                                    ///< before the other one
   Base::Tasks deciding_{"plim.keyboard"};
   std::unique_ptr<Desktop::Windows::Watch> watch_;  // ends first
 };

@@ -130,6 +130,26 @@ TEST_F(KeyboardWatchTest, WhatACommandOpensAtItsEndTakesNoKeyboardEither) {
   EXPECT_TRUE(eventually([&] { return keyboard.hasTaken(editor) && active() == theirs; }));
 }
 
+/// As a new sheet does that an office program makes behind: some managers put it above, without the keyboard.
+TEST_F(KeyboardWatchTest, WhatComesUpBehindDoesNotCoverTheWindowInWhichThePersonWrites) {
+  const uint32_t sheet = editors.emplace_back("xterm").window().number;
+  const auto x = Desktop::X11::Connection::open();
+  xcb_unmap_window(*x, sheet);
+  constexpr uint32_t hints[9] = {1, 0};  // it takes no keys
+  xcb_change_property(*x, XCB_PROP_MODE_REPLACE, sheet, XCB_ATOM_WM_HINTS, XCB_ATOM_WM_HINTS, 32, 9, hints);
+  x->synchronise();
+  const auto isInFront = [&](uint32_t window) { return windows->windows(true).front().number == window; };
+  ASSERT_TRUE(eventually(
+      [&] { return !windows->window(sheet) && keyboard.goTo(theirs) && active() == theirs && isInFront(theirs); }));
+  isCommandUnderWay = true;
+  keyboard.keepUncovered();
+  xcb_map_window(*x, sheet);
+  x->synchronise();
+  EXPECT_TRUE(eventually([&] { return windows->window(sheet).value_or(Desktop::Window()).onScreen; }));
+  EXPECT_TRUE(eventually([&] { return isInFront(theirs); }));
+  EXPECT_EQ(active(), theirs);
+}
+
 TEST_F(KeyboardWatchTest, LeavesThePersonsOwnProgramsAlone) { EXPECT_TRUE(takesIt(HandUse::writes)); }
 
 /// As over a remote desktop, from where the first key is known only once it has gone its way.
