@@ -57,7 +57,9 @@ std::string RendezvousPoster::send(std::string record, const std::string& url, c
                                                  .headers = {{"content-type", "application/json"}},
                                                  .body = encode(signedBytes(std::move(record), key_))});
   if (response.status == expected) return std::move(response.body);
-  throw Refused(response.status, std::string(Base::trimmed(Base::repaired(response.body.substr(0, 200)))));
+  std::string words(Base::trimmed(Base::repaired(response.body.substr(0, 200))));
+  if (response.mayBlameClock()) words += std::string(words.empty() ? "" : "; ") + "this computer's clock may be wrong";
+  throw Refused(response.status, words);
 }
 
 }  // namespace PlimLink

@@ -36,6 +36,15 @@ TEST_F(RendezvousTest, BelievesWhatTheHostSigned) {
   EXPECT_EQ(poster.turn({7, 60}), service.relay);
 }
 
+TEST_F(RendezvousTest, TellsThatTheClockMayBeWrong) {
+  const WebServer late([](const auto&) {
+    return WebServer::Answer{403, "old", {{"Date", "Fri, 01 Jan 2021 00:00:00 GMT"}}};
+  });
+  const auto identity = System::openPKCS12(System::newIdentity("host", 1, "p"), "p");
+  EXPECT_THAT([&] { RendezvousPoster::make(identity, late.address(), web)->post({}); },
+              ThrowsMessage<RendezvousPoster::Refused>("refused (403): old; this computer's clock may be wrong"));
+}
+
 TEST_F(RendezvousTest, AnswersAtItsDoor) {
   const PlimCore::Policy& policy = PlimCore::Policy::standard();
   Base::Task door("door", [&] {

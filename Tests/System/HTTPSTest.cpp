@@ -1,6 +1,8 @@
+#include <fmt/chrono.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "Base/Time/Date.h"
 #include "Fakes/TestIdentity.h"
 #include "Fakes/WebServer.h"
 #include "System/HTTPS/Client.h"
@@ -73,6 +75,22 @@ TEST(HTTPS, HasLimits) {
     source.request_stop();
   });
   EXPECT_THAT([&] { client.send({.url = nobody}); }, ThrowsMessage<HTTPS::Error>("The call to 127.0.0.1 was stopped."));
+}
+
+TEST(HTTPS, KnowsByTheAnswerThatTheClockHereIsWrong) {
+  const auto date = [](double ahead) {
+    return fmt::format("{:%a, %d %b %Y %H:%M:%S GMT}", fmt::gmtime(time_t(Base::Date::now().since1970 + ahead)));
+  };
+  const auto mayBlameClock = [](int status, const std::string& date) {
+    return HTTPS::Response{status, {{"date", date}}, ""}.mayBlameClock();
+  };
+  for (const double each : {-90000, -100, 100, 90000}) {
+    for (const int status : {401, 403}) EXPECT_TRUE(mayBlameClock(status, date(each))) << status << " " << each;
+    EXPECT_FALSE(mayBlameClock(500, date(each)));
+  }
+  EXPECT_FALSE(mayBlameClock(401, date(0)));
+  EXPECT_FALSE(mayBlameClock(401, "soon"));
+  EXPECT_FALSE((HTTPS::Response{401, {}, ""}.mayBlameClock()));
 }
 
 TEST(HTTPS, NeverCallsWhatIsNotSetUp) {

@@ -28,6 +28,13 @@ class Mailbox {
     waiting_ = std::move(value);
     return std::nullopt;
   }
+  /// The same for a value that is older than any other: nothing, and it is dropped, while another is worked on.
+  std::optional<T> putIfIdle(T value) {
+    Base::Monitor::Hold hold(monitor_);
+    if (std::exchange(busy_, true)) return std::nullopt;
+    counts_.put++;
+    return value;
+  }
   /// The next value to work on, if one waits.
   std::optional<T> done() {
     Base::Monitor::Hold hold(monitor_);

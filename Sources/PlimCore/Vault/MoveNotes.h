@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -13,6 +14,7 @@ namespace PlimCore {
 struct LeftItem {
   std::vector<std::string> digests;  ///< of the item as it may have been left
   bool removed = false;              ///< the person removed it since, where the vault lay
+  std::optional<bool> again = {};    ///< it was gone there before the move, which the person was not told yet
   bool operator==(const LeftItem&) const = default;
 };
 BASE_JSON(LeftItem);

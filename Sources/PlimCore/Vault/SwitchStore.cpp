@@ -18,6 +18,7 @@ void goOn() {
 BASE_FIELDS(LeftItem) {
   field("digests", it.digests);
   field("removed", it.removed);
+  field("again", it.again);
 }
 
 /// Brings the items of one place into another.
@@ -103,7 +104,12 @@ class SwitchStore::Bringing {
     forgetting_.clear();
     for (const auto& [name, its] : mine) {
       const auto there = theirs.find(name);
-      if (there == theirs.end() && isKnownPlace && (isIn(left_, its) || isIn(copies, its))) did_.again.insert(name);
+      const auto left = left_.find(name);
+      if (there == theirs.end()
+              ? isKnownPlace && (isIn(left_, its) || isIn(copies, its))
+              : left != left_.end() && left->second.again.value_or(false)) {  // with a move that failed at its end
+        did_.again.insert(name);
+      }
       if (there == theirs.end() || isAsLeft(there->second)) {
         copy(its);
       } else if (there->second != its) {
@@ -200,6 +206,7 @@ class SwitchStore::Bringing {
       if (!did_.brought.contains(each.item.name)) continue;  // it holds something of the place's own
       LeftItem& left = places[to_.id][each.item.name];
       left.removed = false;
+      if (did_.again.contains(each.item.name)) left.again = true;
       const std::string digest = notes().digest(each);
       if (std::ranges::find(left.digests, digest) != left.digests.end()) continue;
       if (left.digests.size() > 1) left.digests.erase(left.digests.begin());

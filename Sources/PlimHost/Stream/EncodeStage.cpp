@@ -81,10 +81,20 @@ void EncodeStage::requestKeyframe() {
     still_ = services_.timer.after(services_.policy.stillKeyframeAfter, [this] {
       worker_.post([this] {
         stillWaits_ = false;
-        if (forceKeyframe_ && last_) submit({last_->pixels, hostNs()});
+        if (forceKeyframe_) again();
       });
     });
   });
+}
+
+/// Encodes the last frame once more. False when there is none, or a newer one is on its way, which does as well: this
+/// one would come after it, and stay.
+bool EncodeStage::again() {
+  if (!last_) return false;
+  auto now = mailbox_.putIfIdle({last_->pixels, hostNs()});
+  if (!now) return false;
+  work(std::move(*now));
+  return true;
 }
 
 void EncodeStage::forget() {
@@ -117,10 +127,9 @@ void EncodeStage::sharpenWhenStill() {
   if (share_ == 1 || std::exchange(sharpens_, false)) return;
   sharpen_ = services_.timer.after(after, [this, frame] {
     worker_.post([this, frame] {
-      if (frame != frames_ || !last_) return;
+      if (frame != frames_ || !again()) return;
       take(1);
       sharpens_ = true;
-      submit({last_->pixels, hostNs()});
     });
   });
 }

@@ -63,6 +63,7 @@ class EncodeStage {
  private:
   void work(CapturedFrame frame);
   void encode(const CapturedFrame& frame);
+  bool again();
   void take(double share);
   void sharpenWhenStill();
   bool makeEncoder(const Desktop::Planes& pixels);

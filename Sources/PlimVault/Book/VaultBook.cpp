@@ -36,6 +36,17 @@ VaultState withItem(const OpenedVault& vault, const std::string& name, const Pli
   return next;
 }
 
+/// Of the writes that made the entry, up to that version.
+void addMarks(std::vector<VaultWriting>& marks, const VaultEntry& entry, int64_t version) {
+  for (const auto& all : {entry.writings, entry.gone}) {
+    if (!all) continue;
+    for (const VaultWriting& each : *all) {
+      // A short value could be guessed by its digest.
+      if (each.mark && each.count > 0 && each.count <= version) marks.push_back({each.count, {}, each.mark});
+    }
+  }
+}
+
 }  // namespace
 
 VaultKey key(const VaultMembers& list, const VaultSealer& sealer) {
@@ -72,6 +83,7 @@ std::string digestOf(std::string_view bytes) { return Base::base64(System::sha25
 std::string digestOf(const VaultEntry& entry) {
   VaultEntry content = entry;
   content.writings.reset();
+  content.gone.reset();
   return digestOf(Base::toJSON(content, inBox).encoded());
 }
 
@@ -103,16 +115,20 @@ bool isLater(const VaultEntry& entry, const VaultEntry& than) {
 
 SealedEntry sealed(const SealedEntry& before, const OpenedVault& from, VaultEntry entry, const OpenedVault& vault,
                    const VaultSealer& sealer) {
-  std::vector<VaultWriting>& line = entry.writings.emplace(
-      {VaultWriting{vault.state.version + 1, digestOf(entry), Base::base64(Base::randomBytes(markBytes))}});
+  const bool isSameVault = &from == &vault;  // another one counts otherwise
+  const int64_t count = vault.state.version + 1;
+  std::vector<VaultWriting>& line =
+      entry.writings.emplace({VaultWriting{count, digestOf(entry), Base::base64(Base::randomBytes(markBytes))}});
   if (before.box.bytes.empty()) {
     return {before.id, vault.state.members.epoch, {sealer.seal(Base::toJSON(entry, inBox).encoded(), vault.key)}};
   }
   const Base::JSON old = Base::JSON::parse(sealer.open(before.box.bytes, from.key));
   const auto known = Base::fromJSON<VaultEntry>(old, inBox);
   for (const VaultWriting& each : lineOf(known)) {
-    line.push_back({&from == &vault ? each.count : 0, each.content, each.mark});  // another vault counts otherwise
+    if (isSameVault && each.count == count) continue;  // an earlier step of the same write
+    line.push_back({isSameVault ? each.count : 0, each.content, each.mark});
   }
+  if (isSameVault && !entry.gone) entry.gone = known.gone;
   if (line.size() > longestLine) {
     line.resize(longestLine);
     line.back() = {};
@@ -121,22 +137,30 @@ SealedEntry sealed(const SealedEntry& before, const OpenedVault& from, VaultEntr
   return {before.id, vault.state.members.epoch, {sealer.seal(next.encoded(), vault.key)}};
 }
 
-void note(VaultState& next, const OpenedVault& vault, const VaultSealer& sealer) {
+void note(VaultState& next, const OpenedVault& vault, const VaultSealer& sealer, std::vector<VaultWriting> gone) {
   const int64_t count = vault.state.version + 1;
-  size_t shortest = longestLine + 1, place = 0, entry = 0;
-  for (size_t at = 0; at < vault.entries.size(); at++) {
+  size_t shortest = longestLine + 1, place = 0, found = 0;
+  bool isNoted = false;
+  for (size_t at = 0; at < vault.entries.size() && !isNoted; at++) {
     const std::vector<VaultWriting> line = lineOf(vault.entries[at]);
-    const bool isNoted = line.front().count == count;
-    if (!isNoted && line.size() >= shortest) continue;
+    const bool isOfThisWrite = line.front().count == count;
+    if (!isOfThisWrite && line.size() >= shortest) continue;
     const auto there = std::ranges::find(next.entries, vault.state.entries[at]);
     if (there == next.entries.end()) continue;
-    if (isNoted) return;
+    isNoted = isOfThisWrite;
     shortest = line.size();
     place = size_t(there - next.entries.begin());
-    entry = at;
+    found = at;
   }
-  if (shortest > longestLine) return;
-  next.entries[place] = sealed(next.entries[place], vault, vault.entries[entry], vault, sealer);
+  if (shortest > longestLine || (isNoted && gone.empty())) return;
+  VaultEntry entry = vault.entries[found];
+  if (!gone.empty()) {
+    if (entry.gone) gone.insert(gone.end(), entry.gone->begin(), entry.gone->end());
+    std::ranges::stable_sort(gone, std::greater(), &VaultWriting::count);
+    if (gone.size() > longestLine) gone.resize(longestLine);
+    entry.gone = std::move(gone);
+  }
+  next.entries[place] = sealed(next.entries[place], vault, std::move(entry), vault, sealer);
 }
 
 VaultState keep(const OpenedVault& vault, const std::vector<PlimCore::StoredItem>& items, Base::Date at,
@@ -167,10 +191,16 @@ VaultState rename(const OpenedVault& vault, const std::string& old, const PlimCo
 VaultState remove(const OpenedVault& vault, const std::string& name, const VaultSealer& sealer) {
   VaultState next = vault.state;
   next.entries.clear();
+  std::vector<VaultWriting> gone;
   for (size_t i = 0; i < vault.entries.size(); i++) {
-    if (!Base::same(vault.entries[i].name(), name)) next.entries.push_back(vault.state.entries[i]);
+    const VaultEntry& entry = vault.entries[i];
+    if (Base::same(entry.name(), name)) {
+      addMarks(gone, entry, vault.state.version);
+    } else {
+      next.entries.push_back(vault.state.entries[i]);
+    }
   }
-  if (next != vault.state) note(next, vault, sealer);
+  if (next != vault.state) note(next, vault, sealer, std::move(gone));
   return next;
 }
 

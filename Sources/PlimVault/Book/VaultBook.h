@@ -61,9 +61,9 @@ bool isLater(const VaultEntry& entry, const VaultEntry& than);
 SealedEntry sealed(const SealedEntry& before, const OpenedVault& from, VaultEntry entry, const OpenedVault& vault,
                    const VaultSealer& sealer);
 
-/// Notes in an entry that the vault is written, for a change that leaves none otherwise: by what was written when, a
-/// device that looks later knows that the server went back meanwhile.
-void note(VaultState& next, const OpenedVault& vault, const VaultSealer& sealer);
+/// Notes in an entry that the vault is written, for a change that leaves none otherwise, and what the writes of removed
+/// entries left: by what was written when, a device that looks later knows that the server went back meanwhile.
+void note(VaultState& next, const OpenedVault& vault, const VaultSealer& sealer, std::vector<VaultWriting> gone = {});
 
 /// An item of the same name is replaced.
 VaultState keep(const OpenedVault& vault, const std::vector<PlimCore::StoredItem>& items, Base::Date at,

@@ -84,7 +84,14 @@ bool isTurnedBack(const OpenedVault& vault, const VaultMemory& memory,
     if (seen == memory.entries.end() || seen->second.plain != then->content) return true;
     if (seen->second.mark && then->mark && seen->second.mark != then->mark) return true;
   }
-  return false;
+  // The write that this device saw last was another one, of which nothing else is left.
+  const auto isUnseen = [&](const VaultWriting& each) {
+    return each.count == *memory.version && std::ranges::none_of(memory.entries, [&](const auto& seen) {
+             return !seen.second.mark || seen.second.mark == each.mark;
+           });
+  };
+  return std::ranges::any_of(
+      vault.entries, [&](const VaultEntry& each) { return each.gone && std::ranges::any_of(*each.gone, isUnseen); });
 }
 
 /// Whether the entry went back, for all that this device can tell without what it saw: it is neither that, nor came
@@ -210,6 +217,7 @@ OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, 
   for (size_t at = 0; at < last.entries.size(); at++) {
     SealedEntry box = last.state.entries[at];
     VaultEntry entry = last.entries[at];
+    entry.gone.reset();  // it tells of other writes
     const auto its = std::ranges::find(boxes, box.id, &SealedEntry::id);
     VaultEntry* there = its == boxes.end() ? nullptr : &vault.entries[size_t(its - boxes.begin())];
     const std::string digest = digestOf(entry);

@@ -88,6 +88,7 @@ Base::JSON recordToJSON(const VaultEntry& entry, const Base::JSONForm& form) {
   all["value"] = entry.value;
   all["kept"] = Base::toJSON(entry.kept, form);
   if (entry.writings) all["writings"] = Base::toJSON(*entry.writings, form);
+  if (entry.gone) all["gone"] = Base::toJSON(*entry.gone, form);
   return all;
 }
 
@@ -97,6 +98,7 @@ void recordFromJSON(VaultEntry& entry, const Base::JSON& json, const Base::JSONF
   field("value", entry.value);
   field("kept", entry.kept);
   field("writings", entry.writings);
+  field("gone", entry.gone);
 }
 
 const VaultMember* VaultMembers::member(const DeviceKey& key) const {

@@ -85,6 +85,8 @@ struct VaultEntry {
   Base::Date kept;
   /// What it holds and what it came from, the newest first. An older build leaves this standing when it writes.
   std::optional<std::vector<VaultWriting>> writings = {};
+  /// The marks of the last writes whose entries were removed since, without their contents.
+  std::optional<std::vector<VaultWriting>> gone = {};
 
   const std::string& name() const { return item.name; }
   /// Whatever was written when.

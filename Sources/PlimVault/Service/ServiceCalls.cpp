@@ -34,8 +34,11 @@ System::HTTPS::Response ServiceCalls::post(const std::string& url, const Base::J
 
 const std::string& ServiceCalls::name() const { return policy_.serviceDomain; }
 
-std::string ServiceCalls::words(const System::HTTPS::Response& answer) {
-  return Base::repaired(answer.body.substr(0, wordsShown));
+PlimWords::Phrase::Value ServiceCalls::words(const System::HTTPS::Response& answer) {
+  const std::string its = Base::repaired(answer.body.substr(0, wordsShown));
+  if (!answer.mayBlameClock()) return its;
+  if (its.empty()) return PlimWords::phrase("이 Mac의 시계가 틀렸을 수 있어요");
+  return PlimWords::phrase("이 Mac의 시계가 틀렸을 수 있어요. 서버의 답: %@", its);
 }
 
 int64_t ServiceCalls::now() { return static_cast<int64_t>(Base::Date::now().since1970); }

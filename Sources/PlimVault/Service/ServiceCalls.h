@@ -6,6 +6,7 @@
 #include "Base/JSON/JSON.h"
 #include "PlimProtocol/Reach/Rendezvous.h"
 #include "PlimVault/Book/VaultSealer.h"
+#include "PlimWords/Phrase.h"
 #include "System/HTTPS/Client.h"
 
 namespace PlimCore {
@@ -28,8 +29,8 @@ class ServiceCalls {
 
   /// The service's name in texts.
   const std::string& name() const;
-  /// The beginning of a refusing answer.
-  static std::string words(const System::HTTPS::Response& answer);
+  /// The beginning of a refusing answer, and what else may be the reason.
+  static PlimWords::Phrase::Value words(const System::HTTPS::Response& answer);
   /// The time in a signed record: whole seconds since 1970.
   static int64_t now();
 

@@ -162,6 +162,8 @@ static constexpr Row vaultDeskRows[] = {
      "The server sent an older list of devices (%@; this Mac has seen %@)"},
     {"%@ 계정에 닿지 못했어요: %@", "The account at %@ could not be reached: %@"},
     {"%@ 계정이 거절했어요 (%@): %@", "The account at %@ refused (%@): %@"},
+    {"이 Mac의 시계가 틀렸을 수 있어요", "This Mac's clock may be wrong"},
+    {"이 Mac의 시계가 틀렸을 수 있어요. 서버의 답: %@", "This Mac's clock may be wrong. The server's answer: %@"},
     {"들어오려는 기기가 처음 보낸 것과 나중에 보낸 것이 달라요. 서버가 끼어들었을 수 있어서 멈췄어요",
      "The device that wants to come in sent something else than at first. The server may have changed it, so plim stopped"},
     {"다른 기기가 먼저 허락하고 있어요", "Another device is letting it in already"},

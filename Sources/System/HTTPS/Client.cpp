@@ -3,12 +3,14 @@
 #include <curl/curl.h>
 
 #include <algorithm>
+#include <cmath>
 #include <fstream>
 #include <functional>
 #include <memory>
 
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
+#include "Base/Time/Date.h"
 #include "System/Library.h"
 
 namespace System::HTTPS {
@@ -37,6 +39,7 @@ struct Curl {
   CURL_FUNCTION(multi_cleanup);
   CURL_FUNCTION(slist_append);
   CURL_FUNCTION(slist_free_all);
+  CURL_FUNCTION(getdate);
   const bool ready = global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;
 };
 
@@ -198,6 +201,14 @@ Response call(const Request& request, const Base::Path& authorities, Sink sink) 
 }
 
 }  // namespace
+
+bool Response::mayBlameClock() const {
+  constexpr double mostOff = 60;
+  const auto date = headers.find("date");
+  if ((status != 401 && status != 403) || date == headers.end()) return false;
+  const time_t theirs = curl().getdate(date->second.c_str(), nullptr);
+  return theirs != -1 && std::abs(Base::Date::now().since1970 - static_cast<double>(theirs)) > mostOff;
+}
 
 Response Client::send(const Request& request) const {
   std::string body;

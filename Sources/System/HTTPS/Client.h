@@ -33,6 +33,10 @@ struct Response {
   int status = 0;
   std::map<std::string, std::string> headers;  ///< names in lower case; the last of each name
   std::string body;
+
+  /// Whether a service may have refused what was signed with a time because the clock here is wrong: by the answer's
+  /// own time it is off by more than a minute.
+  bool mayBlameClock() const;
 };
 
 /// The calls as an interface, for whoever tests without a network.

@@ -37,8 +37,10 @@ TEST(Mailbox, KeepsOnlyTheNewest) {
   EXPECT_EQ(mailbox.done(), 3);
   mailbox.put(4);
   mailbox.dropWaiting();
+  EXPECT_EQ(mailbox.putIfIdle(0), std::nullopt);
   EXPECT_EQ(mailbox.done(), std::nullopt);
-  EXPECT_EQ(mailbox.put(5), 5);
+  EXPECT_EQ(mailbox.putIfIdle(5), 5);
+  EXPECT_EQ(mailbox.put(6), std::nullopt);
 }
 
 TEST(FramePacing, DropsForASlowDeviceUntilTheNextKeyframe) {

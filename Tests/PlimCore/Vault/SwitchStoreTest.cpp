@@ -206,6 +206,22 @@ TEST_F(SwitchStoreTest, TellsWhatComesBack) {
   EXPECT_TRUE(store.move("there", true).again.empty());  // it is another vault by now
 }
 
+/// Removed before the move that failed at its end, or after it.
+TEST_F(SwitchStoreTest, TellsWhatComesBackAlsoAfterAMoveThatCouldNotBeNoted) {
+  const auto fail = [&] {
+    EXPECT_THROW(store.move("there", true, [] { throw std::runtime_error("full"); }), std::runtime_error);
+  };
+  store.move("there", true);
+  store.move("here", true);
+  there->remove("c");
+  fail();
+  fail();
+  there->remove("b");
+  EXPECT_THAT(store.move("there", true).again, ElementsAre("b", "c"));
+  store.move("here", true);
+  EXPECT_THAT(store.move("there", true).again, ElementsAre()) << "it was told";
+}
+
 /// The copies that the vault left behind are no news of what was removed since.
 TEST_F(SwitchStoreTest, TellsWhatStayedInTheOldPlace) {
   store.move("there", true);

@@ -1,7 +1,11 @@
+#include <semaphore>
+
 #include "Desktop/Capture/Capture.h"
 #include "Desktop/Clipboard/Clipboard.h"
+#include "Desktop/Encoder/Planes.h"
 #include "Desktop/PlainWindow.h"
 #include "Desktop/Session/Session.h"
+#include "Fakes/FakeClock.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Input/DeviceHands.h"
@@ -93,6 +97,48 @@ TEST_F(StreamTest, TurnsTheDesktopIntoVideo) {
   EXPECT_EQ(screen.rescale(0.25)->first.number, window.number);
   screen.stop();
   stage.forget();
+}
+
+// As when a window grows while a device asks for a keyframe: the picture from before would stay.
+TEST(EncodeStageTest, RepeatsNoFrameAfterANewerOne) {
+  FakeClock clock;
+  Base::Timer timer(clock);
+  PlimCore::Policy policy;
+  Video video;
+  std::binary_semaphore isFull(0), room(0);
+  std::atomic<bool> fills = false;
+  EncodeStage::Services services = video.services(policy, timer);
+  services.waitForRoom = [&] {
+    if (fills.exchange(false)) isFull.release(), room.acquire();
+    return 1.0;
+  };
+  EncodeStage stage(services);
+  const auto frame = [](int width) {
+    auto planes = std::make_shared<Desktop::Planes>(width, 64);
+    std::fill_n(planes->bytes.get(), width * 64 * 3 / 2, 128);
+    return CapturedFrame{planes, hostNs()};
+  };
+  stage.requestKeyframe();
+  fills = true;
+  stage.submit(frame(64));
+  isFull.acquire();
+  // It is time to repeat the first frame when the second one already waits.
+  stage.requestKeyframe();
+  clock.advance(policy.stillKeyframeAfter);
+  std::binary_semaphore rang(0);
+  const Base::Timer::Alarm after = timer.after(0, [&] { rang.release(); });
+  rang.acquire();
+  stage.submit(frame(128));
+  room.release();
+  ASSERT_TRUE(eventually([&] { return video.count() == 2; }));
+
+  stage.requestKeyframe();
+  ASSERT_TRUE(eventually([&] {
+    clock.advance(policy.stillKeyframeAfter);
+    return video.count() > 2;
+  }));
+  std::lock_guard hold(video.lock);
+  EXPECT_EQ(video.sizes, (std::vector<EncodeStage::Ready>{{64, 64}, {128, 64}}));
 }
 
 TEST_F(StreamTest, ADeviceWorksThePointerAndTheKeys) {

@@ -61,6 +61,10 @@ TEST_F(AccountsTest, LeavesAndDeletes) {
   EXPECT_FALSE(accounts.remove("a1", sealer));
   EXPECT_THAT([&] { accounts.leave("a1", sealer); },
               ThrowsMessage<AccountError>(R"(The account at plim.example refused (200): {"revoked":false})"));
+  answer = {401, "", {{"Date", "Fri, 01 Jan 2021 00:00:00 GMT"}}};
+  EXPECT_THAT(
+      [&] { accounts.leave("a1", sealer); },
+      ThrowsMessage<AccountError>("The account at plim.example refused (401): This computer's clock may be wrong"));
   answer = {200};
   EXPECT_THROW(accounts.remove("a1", sealer), AccountError);
   policy.serviceURL = "https://plim.example";

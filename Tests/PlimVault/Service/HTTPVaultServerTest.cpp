@@ -83,6 +83,16 @@ TEST_F(HTTPVaultServerTest, SignsWhatItAsksOfAVault) {
   EXPECT_THROW(vault.lists("ab", sealer), VaultServerError);
 }
 
+TEST_F(HTTPVaultServerTest, TellsThatTheClockMayBeWrong) {
+  const CryptoSealer sealer(System::P256Key::make(), System::P256Key::make());
+  const auto read = [&] { vault.read("ab", sealer); };
+  answer = {401, "", {{"Date", "Fri, 01 Jan 2021 00:00:00 GMT"}}};
+  EXPECT_THAT(read, ThrowsMessage<VaultServerError>(
+                        "The vault at plim.example refused (401): This computer's clock may be wrong"));
+  answer.body = "old";
+  EXPECT_THAT(read, ThrowsMessage<VaultServerError>(EndsWith("clock may be wrong. The server's answer: old")));
+}
+
 TEST_F(HTTPVaultServerTest, NeverCallsAServiceThatNobodySetUp) {
   policy.serviceURL = "https://plim.example";
   EXPECT_THAT([&] { vault.putJoin("ask", "ab12"); },

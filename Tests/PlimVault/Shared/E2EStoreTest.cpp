@@ -750,6 +750,41 @@ TEST_F(E2EStoreTest, AnEarlierStateIsSeenAfterOthersRemovedOrLetIn) {
   }
 }
 
+/// The same where all went again that the others wrote meanwhile, and then what told of that.
+TEST_F(E2EStoreTest, AnEarlierStateIsSeenWhereNothingIsLeftOfWhatOthersWrote) {
+  shareAmongAll();
+  for (const char* each : {"two", "three"}) a.store.keep(each, item(each));
+  for (const std::vector<const char*>& others : {std::vector<const char*>{}, {"two", "three"}}) {
+    c.store.items();
+    const VaultState backup = states().back();
+    b.store.keep("b", item("only b"));
+    service.restore(backup);
+    c.store.keep("x", item("x"));
+    c.store.remove("x");
+    for (const char* each : others) c.store.remove(each);
+    const VaultDoubt::About doubt = b.doubt();
+    EXPECT_THAT(doubt.back, testing::Contains("only b"));
+    b.store.accept(doubt, doubt);
+    EXPECT_EQ(c.store.value("only b"), "b");
+    b.store.remove("only b");
+  }
+}
+
+/// What a device saw is no doubt, however many steps made it.
+TEST_F(E2EStoreTest, RemovingWhatCameWithManyStepsIsNoDoubt) {
+  shareAmongAll();
+  a.store.asOne([](PlimCore::SecretStore& store) {
+    for (const char* each : {"x", "y", "z"}) store.keep(each, item(each));
+    store.remove("x");
+    store.keep("newer", item("y"));
+  });
+  b.store.items();
+  c.store.asOne([](PlimCore::SecretStore& store) {
+    for (const char* each : {"z", "y"}) store.remove(each);
+  });
+  EXPECT_EQ(b.store.allValues(), (std::map<std::string, std::string>{{"one", "1"}}));
+}
+
 /// It leaves standing what newer ones noted on an item, which tells nothing of its own writes.
 TEST_F(E2EStoreTest, AnOlderBuildsWritesAreNoDoubt) {
   shareAmongAll();
