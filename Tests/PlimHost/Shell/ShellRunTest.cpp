@@ -161,9 +161,10 @@ TEST_F(ShellRunTest, LeavesThePersonWhatWasOpenedForThem) {
     }
     return 0;
   };
+  TestApp::forgetUnsaved();
   run("gio launch /usr/share/applications/org.xfce.mousepad.desktop " + note.string());
   const auto loop = start("exec xterm -T Loop");
-  ASSERT_TRUE(eventually([&] { return shown("shopping.txt") && shown("Loop"); }, std::chrono::seconds(30)));
+  EXPECT_TRUE(eventually([&] { return shown("shopping.txt") && shown("Loop"); }, std::chrono::seconds(30)));
   ShellRun::endCommands();
   EXPECT_TRUE(eventually([&] { return !shown("Loop"); }));
   EXPECT_FALSE(loop->output(30).running);  // it uses the filter until then
