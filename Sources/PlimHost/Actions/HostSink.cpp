@@ -720,6 +720,7 @@ void HostSink::performQuietly(const Action& action, const std::optional<std::str
   if (place && services_.keyboard.hasTaken(*place)) {
     throw PlimCore::PersonActive(*place + " took the keyboard from them when it last brought up a window");
   }
+  services_.keyboard.keepUncovered();
   if (!app || !canBeBehind(action)) {
     const auto quiet = [&] {
       quietly(services_.reader, action);

@@ -3,6 +3,7 @@
 #include <sys/types.h>
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -40,6 +41,8 @@ class KeyboardWatch {
     Desktop::Windows& windows;
     Desktop::Apps& apps;
     Desktop::Input& input;
+    /// Whether a command of an agent was under way within those last seconds.
+    std::function<bool(double seconds)> hasCommandRun = [](double) { return false; };
   };
 
   explicit KeyboardWatch(Services services);
@@ -73,6 +76,9 @@ class KeyboardWatch {
   bool isPersons(uint32_t window) const;
   /// After a step that took the keyboard for a moment: the window that had it before has it again, if it is theirs.
   void giveBack(uint32_t before);
+  /// Before a step in an application behind: what it brings up comes below the person's window, also where the manager
+  /// puts it above without the keyboard. Returns at once.
+  void keepUncovered();
 
  private:
   /// A window that has the keyboard instead of the one where the person worked last.
@@ -133,8 +139,9 @@ class KeyboardWatch {
   std::map<std::string, double> agents_ GUARDED_BY(monitor_);            ///< when one last came to an application
   double command_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;
   double lastAgent_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;  ///< when one last came to any, or to the shell
-  std::map<std::string, double> taken_ GUARDED_BY(monitor_);             ///< when an application last took the keyboard
-  Base::Monitor guarding_;                                               ///< before the other one
+  double uncoveredUntil_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;
+  std::map<std::string, double> taken_ GUARDED_BY(monitor_);  ///< when an application last took the keyboard
+  Base::Monitor guarding_;                                    ///< before the other one
   Base::Tasks deciding_{"plim.keyboard"};
   std::unique_ptr<Desktop::Windows::Watch> watch_;  // ends first
 };
