@@ -70,7 +70,8 @@ void dropAwaitedAtDevice(X11::Connection& x, uint16_t keyboard, std::vector<uint
   size_t i = 0;
   std::erase_if(codes, [&](uint8_t code) {
     const auto answer = X11_TAKE(x, input_xi_passive_grab_device, tried[i++]);
-    if (!answer || answer->num_modifiers > 0) return true;
+    if (!answer) return false;  // none waits at a device that takes no such question
+    if (answer->num_modifiers > 0) return true;
     xcb_input_xi_passive_ungrab_device(x, x.root(), code, keyboard, 1, XCB_INPUT_GRAB_TYPE_KEYCODE, &any);
     return false;
   });
