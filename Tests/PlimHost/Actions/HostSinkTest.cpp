@@ -21,6 +21,7 @@
 #include "PlimHost/Reader/CopiedText.h"
 #include "PlimHost/Reader/Focus.h"
 #include "PlimHost/Reader/SecretFrames.h"
+#include "PlimHost/Reader/Surroundings.h"
 #include "PlimHost/Secrets/FileFilter.h"
 #include "PlimHost/Windows/KeyboardWatch.h"
 
@@ -534,6 +535,37 @@ TEST_F(HiddenPIN, IsNotCarriedIntoAPageByCopying) {
   EXPECT_THAT(pasted({Action::Click{element(box), PlimCore::MouseButton::middle, 1}}), HasSubstr("holds a value"));
   copy("{{vault:pin}}");
   EXPECT_THAT(pasted(press), HasSubstr("holds a value")) << "nobody would know a part of it elsewhere";
+}
+
+/// Chromium's menus tell nothing of what a key chooses in them.
+TEST_F(HiddenPIN, IsNotCarriedIntoAPageByAMenu) {
+  TestApp browser = TestApp::chromium(
+      "data:text/html,<title>Mine</title><p>Tide-q7w2x9 opens it</p><textarea aria-label=Box></textarea>");
+  bringToFront(browser);
+  const std::string box = id(browser, "AXTextArea", "Box"), words = shown("AXStaticText", "opens it");
+  const auto refusal = refusalIn(browser);
+  const auto menuOn = [&](const std::string& id) {
+    EXPECT_EQ(refusal({Action::Click{element(id), PlimCore::MouseButton::right, 1}}), "");
+    const Desktop::Element on = reader.live(id, AXReader::Place::any).element;
+    EXPECT_TRUE(eventually([&] { return !openLists(reader, on, "AXMenu").empty(); }));
+  };
+  menuOn(box);
+  EXPECT_EQ(refusal({Action::Key{{"escape", {}}}}), "") << "nothing is copied yet";
+  accessibility->setFocused(accessibility->windowAround(reader.live(words, AXReader::Place::any).element));
+  const int64_t before = clipboard->changeCount();
+  EXPECT_EQ(refusal(clickOn(words)), "");
+  EXPECT_EQ(refusal({Action::Key{{"a", {"cmd"}}}}), "");
+  EXPECT_TRUE(eventually([&] { return clipboard->lastCopy(Desktop::Clipboard::Selection::selected).has_value(); }));
+  menuOn(words);
+  EXPECT_THAT(refusal({Action::Key{{"return", {}}}}), HasSubstr("search for it"));
+  EXPECT_EQ(refusal({Action::Key{{"escape", {}}}}), "");
+  EXPECT_EQ(refusal({Action::Key{{"c", {"cmd"}}}}), "");
+  EXPECT_TRUE(eventually([&] { return clipboard->changeCount() > before; }));
+  menuOn(box);
+  EXPECT_EQ(refusal({Action::Key{{"down", {}}}}), "");
+  EXPECT_THAT(refusal({Action::Key{{"p", {}}}}), HasSubstr("could paste it"));
+  EXPECT_THAT(refusal({Action::Type{"p"}}), HasSubstr("could paste it"));
+  EXPECT_EQ(refusal({Action::Key{{"escape", {}}}}), "");
 }
 
 /// It could take apart what stands there, without a paste.
