@@ -163,6 +163,8 @@ TEST_F(AppsTest, TellsTheApplicationsOfOneProcessApart) {
   table.setText("WM_CLASS", "office" + std::string(1, '\0') + sums);
   table.x().synchronise();
   letter.x().synchronise();
+  // It came last, and would still get the keyboard after the first was raised.
+  ASSERT_TRUE(eventually([&] { return windows->active().value_or(Window()).number == table.number(); }));
   for (const auto& [id, window] : {std::pair(text, &letter), std::pair(sums, &table), std::pair(text, &letter)}) {
     EXPECT_EQ(apps->withId(id)->pid, getpid());
     EXPECT_EQ(apps->open(id), std::nullopt);
@@ -260,6 +262,7 @@ TEST_F(AppsTest, LeavesOpenWhetherARunningProgramTookAFile) {
   EXPECT_THAT(apps->openAddress("file:///tmp/a", "org.example.Once").value_or(""),
               testing::HasSubstr("may have opened"));
   EXPECT_EQ(apps->askToQuit(*apps->withId("org.example.Once")), std::nullopt);
+  std::filesystem::remove(Base::homeFolder() / "once");
 }
 
 TEST(Start, ReadsCommandsOfDesktopFiles) {

@@ -270,15 +270,21 @@ TEST_F(PersonInputTest, ShortcutsThatWorkInATextWrite) {
     writes = touch.writes;
     told++;
   });
+  EXPECT_TRUE(eventually([&] {
+    person.type({c});
+    return told > 0;
+  }));
+  person.key(control, true);
+  person.type({f});
+  EXPECT_TRUE(eventually([&] { return !writes; })) << "all before it has been told";
+  person.key(control, false);
   const std::tuple<uint8_t, uint8_t, bool> cases[] = {
       {control, c, true}, {control, left, true}, {control, f, false}, {alt, c, false}, {alt, left, false}};
   for (const auto& [modifier, key, expected] : cases) {
     const int before = told;
     person.key(modifier, true);
-    EXPECT_TRUE(eventually([&] {
-      person.type({key});
-      return told > before;
-    }));
+    person.type({key});
+    EXPECT_TRUE(eventually([&] { return told > before; }));
     EXPECT_EQ(writes, expected) << int(modifier) << " " << int(key);
     person.key(modifier, false);
   }

@@ -19,6 +19,7 @@ struct KeyGuardTest : testing::Test {
 
   KeyGuardTest() {
     for (PlainWindow* each : {&home, &other}) takeKeys(*each);
+    EXPECT_TRUE(eventually([&] { return hasKeyboard(other); })) << "it would still get that after the first was raised";
     bringUp(home);
     bringUp(other);
     input->keepOut(other.number(), home.number());
@@ -45,15 +46,16 @@ struct KeyGuardTest : testing::Test {
     }
     return keys;
   }
-  bool hasKeys(PlainWindow& window, const std::vector<int>& expected) {
+  testing::AssertionResult hasKeys(PlainWindow& window, const std::vector<int>& expected) {
     std::vector<int> all;
-    return eventually(
-               [&] {
-                 std::ranges::copy(keysOf(window), std::back_inserter(all));
-                 return all.size() >= expected.size();
-               },
-               std::chrono::seconds(5)) &&
-           all == expected;
+    eventually([&] {
+      std::ranges::copy(keysOf(window), std::back_inserter(all));
+      return all.size() >= expected.size();
+    });
+    if (all == expected) return testing::AssertionSuccess();
+    return testing::AssertionFailure() << "it got " << testing::PrintToString(all) << ", the others "
+                                       << testing::PrintToString(keysOf(&window == &home ? other : home))
+                                       << ", and the keyboard is in " << (hasKeyboard(window) ? "it" : "another");
   }
 
   std::unique_ptr<Windows> windows = makeWindows();

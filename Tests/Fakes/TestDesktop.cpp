@@ -9,9 +9,13 @@ void TestDesktop::bringToFront(TestApp& app) {
     windows->raise(window.number);
     auto front = apps->front();
     auto application = accessibility->application(app.pid());
-    return front && front->pid == app.pid() && application &&
+    return front && front->pid == app.pid() && input->keyboard().window && application &&
            accessibility->focusedWindow(*application).value.has_value();
   }));
+}
+
+std::string TestDesktop::activeTitle() {
+  return windows->window(input->keyboard().window).value_or(Desktop::Window()).title.value_or("");
 }
 
 PlimCore::AXSnapshot TestDesktop::readIfPossible(const plim_host::AXReader::Scope& scope) {

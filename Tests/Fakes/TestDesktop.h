@@ -26,8 +26,8 @@ struct TestDesktop : testing::Test {
 
   void SetUp() override { ASSERT_TRUE(accessibility->trusted()); }
 
-  /// Of the window that has the keyboard; empty when none has it.
-  std::string activeTitle() { return windows->active().value_or(Desktop::Window()).title.value_or(""); }
+  /// Of the window that has the keyboard; empty when none has it, as for a moment after the manager calls one active.
+  std::string activeTitle();
 
   /// Brings the application to the front, and waits until its window can be read.
   void bringToFront(TestApp& app);

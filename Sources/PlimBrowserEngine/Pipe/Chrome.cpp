@@ -185,7 +185,9 @@ void Chrome::start() {
     hooks_.started(*made);
   } catch (const PlimCore::AgentError& error) {
     constexpr double moment = 1;  // between the end of its pipe and its own
-    const std::string why = made->open() ? error.what() : endingOf(child_->wait(System::Limit::in(moment)));
+    // What cannot be written to it tells of its end before what is read does.
+    const bool hasEnded = !made->open() || dynamic_cast<const PlimCore::BrowserQuit*>(&error);
+    const std::string why = hasEnded ? endingOf(child_->wait(System::Limit::in(moment))) : error.what();
     made.reset();
     end();
     throw PlimCore::BrowserUnavailable("the plim browser did not start: " + why);

@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "Desktop/Windows/Windows.h"
+#include "Desktop/X11/Clients.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Actions/Action.h"
 #include "PlimCore/Admission/ActionCheck.h"
@@ -20,7 +21,22 @@ using testing::Not;
 
 namespace {
 
-using ReaderTest = TestDesktop;
+struct ReaderTest : TestDesktop {
+  /// Shows the files of a folder, sorted by their names however an earlier one was left.
+  static TestApp thunar(const std::string& folder) {
+    System::run("xfconf-query", {"--channel", "thunar", "--property", "/", "--reset", "--recursive"});
+    return TestApp("thunar", {folder});
+  }
+  /// Clicks a file in a list until it is selected; it refuses that while the list is being sorted.
+  void selectFile(TestApp& files, const std::string& name) {
+    EXPECT_TRUE(eventually([&] {
+      const std::string row = id(files, "AXCell", name);
+      if (!failure([&] { clickAt(click(reader, row, PlimCore::MouseButton::left, 1).value()); }).empty()) return false;
+      return eventually([&] { return reader.properties(row).value_or(Desktop::Properties()).selected; },
+                        std::chrono::seconds(10));
+    })) << name;
+  }
+};
 
 }  // namespace
 
@@ -102,6 +118,18 @@ TEST_F(ReaderTest, ReadsOneWindowOrAll) {
 
   EXPECT_EQ(failure([&] { reader.read({.app = "org.none"}); }), "org.none is not running; list_apps shows what is");
   EXPECT_EQ(failure([&] { reader.read({.window = 7}); }), "no window 7; list_apps with app shows the current ids");
+}
+
+TEST_F(ReaderTest, ReadsTheDialogThatComesUpOnAnotherDesktop) {
+  TestApp app = TestApp::own("QtFields"), persons("mousepad", {"--disable-server"});
+  const std::string ask = id(app, "AXButton", "Ask");
+  const uint32_t window = app.window().number;
+  Desktop::X11::askManager(*Desktop::X11::shared(), window, "_NET_WM_DESKTOP", {1, 2});
+  ASSERT_TRUE(eventually([&] { return !windows->window(window)->onScreen; }));
+  bringToFront(persons);
+  ASSERT_FALSE(click(reader, ask, PlimCore::MouseButton::left, 1));
+  const std::string its = apps->ofPid(app.pid())->id;
+  EXPECT_TRUE(eventually([&] { return readIfPossible({.app = its}).title == "Question"; }));
 }
 
 TEST_F(ReaderTest, ElementIdsKeepTheirMeaningOrAreRefused) {
@@ -227,18 +255,9 @@ TEST_F(ReaderTest, FilesThatWereSortedAnewAreNamedByWhatLiesThere) {
   for (size_t i = 0; i < names.size(); i++) {
     std::ofstream(folder / names[i]) << std::string(names.size() - i, 'x');
   }
-  TestApp files("thunar", {folder.string()});
+  TestApp files = thunar(folder);
   bringToFront(files);
   keys({"ctrl+2"});
-  const auto choose = [&](const std::string& row) {
-    clickAt(click(reader, row, PlimCore::MouseButton::left, 1).value());
-  };
-  const auto select = [&](const std::string& name) {
-    const std::string row = id(files, "AXCell", name);
-    choose(row);
-    const auto isSelected = [&] { return reader.properties(row).value().selected; };
-    EXPECT_TRUE(eventually(isSelected, std::chrono::seconds(10))) << name;
-  };
   // Its dialog for a new name tells which file is chosen.
   const auto asksFor = [&](const std::string& name) {
     keys({"F2"});
@@ -252,22 +271,23 @@ TEST_F(ReaderTest, FilesThatWereSortedAnewAreNamedByWhatLiesThere) {
   };
 
   const std::string damson = id(files, "AXCell", "damson.txt");
-  select("banana.txt");
+  selectFile(files, "banana.txt");
   ASSERT_TRUE(asksFor("banana.txt"));
   keys({"z", "Return"});
   ASSERT_TRUE(eventually([&] { return std::filesystem::exists(folder / "z.txt"); }));
   EXPECT_TRUE(eventually([&] { return activeTitle() == "sorted-files - Thunar"; }));
   reader.endStep();
-  EXPECT_THAT(failure([&] { choose(damson); }), HasSubstr("changed")) << "another file lies there now";
+  EXPECT_THAT(failure([&] { click(reader, damson, PlimCore::MouseButton::left, 1); }), HasSubstr("changed"))
+      << "another file lies there now";
   for (const char* name : {"elder.txt", "z.txt", "cherry.txt"}) {
-    select(name);
+    selectFile(files, name);
     asksFor(name);
     goBack();
   }
 
-  choose(id(files, "AXCell", "Size"));
+  clickAt(click(reader, id(files, "AXCell", "Size"), PlimCore::MouseButton::left, 1).value());
   for (const char* name : {"apple.txt", "cherry.txt", "elder.txt"}) {
-    select(name);
+    selectFile(files, name);
     asksFor(name);
     goBack();
   }
@@ -277,10 +297,10 @@ TEST_F(ReaderTest, WhoSelectsFilesFromTheKeyboardGoesOnWhereverAnAgentLooks) {
   const Base::Path folder = std::filesystem::temp_directory_path() / "selected-files";
   std::filesystem::create_directories(folder);
   for (const char* name : {"a.txt", "b.txt", "c.txt", "d.txt", "e.txt"}) std::ofstream(folder / name) << name;
-  TestApp files("thunar", {folder.string()});
+  TestApp files = thunar(folder);
   bringToFront(files);
   keys({"ctrl+2"});
-  clickAt(click(reader, id(files, "AXCell", "b.txt"), PlimCore::MouseButton::left, 1).value());
+  selectFile(files, "b.txt");
   reader.endStep();
   const auto isSelected = [&](const std::string& name) {
     return outline(read(files)).find("AXCell \"" + name + "\" selected") != std::string::npos;
@@ -297,7 +317,7 @@ TEST_F(ReaderTest, ReadingFilesScrollsNowhere) {
   const Base::Path around = std::filesystem::temp_directory_path() / "around-files", folder = around / "many-files";
   std::filesystem::create_directories(folder);
   for (int i = 100; i < 300; i++) std::ofstream(folder / ("file" + std::to_string(i)));
-  TestApp files("thunar", {folder.string()});
+  TestApp files = thunar(folder);
   bringToFront(files);
   keys({"ctrl+2"});
   id(files, "AXCell", "file100");

@@ -52,7 +52,8 @@ TEST(OpenedApps, KeepNoCommandWaitingAndAreThePersons) {
                   "[Default Applications]\ntext/plain=org.xfce.mousepad.desktop\n"
                   "x-scheme-handler/http=org.xfce.mousepad.desktop\n");
   const double before = Base::systemWallClock().since1970();
-  const std::string openers = System::companion("plim-shell").replace_filename("openers"), site = "http://127.0.0.1:9/";
+  const std::string openers = System::companion("plim-shell").replace_filename("openers"),
+                    site = "http://127.0.0.1:9/" + std::to_string(getpid()) + "/";
   const Base::Path file = Base::homeFolder() / "opened.txt";
   Base::writeFile(file, "text");
 

@@ -42,17 +42,19 @@ struct PanelTest : TestDesktop {
     const std::optional<Desktop::Window> panel = shown("plim");
     return panel && find(readIfPossible({.window = panel->number}).root, "AXStaticText", text);
   }
-  /// Presses a row of the panel until that has done what it is for: one that has just moved takes no press.
-  void pressRow(std::string_view row, const std::function<bool()>& isDone) {
+  /// Presses a button of the panel until that has done what it is for: one that has just moved takes no press.
+  void pressUntil(std::string_view row, const std::function<bool()>& isDone) {
     EXPECT_TRUE(eventually([&] {
       press("plim", row);
       return eventually(isDone, std::chrono::seconds(5));
     })) << row;
   }
-  /// "Allow again" takes no press in the first second.
+  void stop() {
+    pressUntil("Stop", [] { return plim_host::StopFile::load(); });
+  }
+  /// The button takes no press in the first second.
   void allowAgain() {
-    Base::pause(Base::monotonicClock(), 1);
-    press("plim", "Allow again");
+    pressUntil("Allow again", [] { return !plim_host::StopFile::load(); });
   }
   std::string call(const std::string& tool, const Base::JSON& arguments) const {
     const Base::JSON call = {{"jsonrpc", "2.0"},
@@ -90,6 +92,22 @@ struct PanelTest : TestDesktop {
     look(snapshot.root);
     return found;
   }
+  /// Waits for it.
+  std::optional<Desktop::Point> placeOf(std::string_view question, std::string_view button) {
+    std::optional<Desktop::Point> place;
+    EXPECT_TRUE(eventually([&] { return (place = answerTo(question, button)).has_value(); })) << host.log();
+    return place;
+  }
+  /// Waits until it lies still, too: a window manager may be placing the panel.
+  std::optional<Desktop::Point> restingPlaceOf(std::string_view question, std::string_view button) {
+    std::optional<Desktop::Point> place;
+    EXPECT_TRUE(eventually([&] {
+      const std::optional<Desktop::Point> before = std::exchange(place, placeOf(question, button));
+      Base::pause(Base::monotonicClock(), 0.6);
+      return place && place == before;
+    }));
+    return place;
+  }
 
   const std::string port = std::to_string(System::Listener("127.0.0.1", 0).port());
   HostProgram host{true, {"--mcp-port", port}};
@@ -98,11 +116,11 @@ struct PanelTest : TestDesktop {
 /// With a double click, or when another question goes away as they press.
 TEST_F(PanelTest, AnswersTheQuestionThatThePersonChose) {
   std::future<std::string> first = command("echo first ran");
-  std::optional<Desktop::Point> allow;
-  ASSERT_TRUE(eventually([&] { return (allow = answerTo("echo first ran", "Allow")).has_value(); })) << host.log();
+  const std::optional<Desktop::Point> allow = restingPlaceOf("echo first ran", "Allow");
+  ASSERT_TRUE(allow);
   std::future<std::string> second = command("echo second ran");
-  ASSERT_TRUE(eventually([&] { return answerTo("echo second ran", "Allow").has_value(); })) << host.log();
-  EXPECT_EQ(answerTo("echo first ran", "Allow"), allow) << "it stays where it is";
+  ASSERT_TRUE(placeOf("echo second ran", "Allow"));
+  EXPECT_EQ(placeOf("echo first ran", "Allow"), allow) << "it stays where it is";
   ASSERT_TRUE(eventually([&] {
     // One that has just come takes no press; and at once the second question moves there.
     for (int times = 0; times < 2; times++) clickAt(*allow);
@@ -120,13 +138,12 @@ TEST_F(PanelTest, AnswersTheQuestionThatThePersonChose) {
 // One that moved takes no press for a moment, so agents that look again and again could keep it from being answered.
 TEST_F(PanelTest, KeepsAQuestionInItsPlaceWhileAgentsLook) {
   std::future<std::string> asked = command("echo ran");
-  std::optional<Desktop::Point> allow;
-  ASSERT_TRUE(eventually([&] { return (allow = answerTo("echo ran", "Allow")).has_value(); })) << host.log();
-  ASSERT_TRUE(eventually([&] { return says("Waiting for your answer"); }));
-  allow = answerTo("echo ran", "Allow");
+  ASSERT_TRUE(eventually([&] { return says("Waiting for your answer"); })) << host.log();
+  const std::optional<Desktop::Point> allow = restingPlaceOf("echo ran", "Allow");
+  ASSERT_TRUE(allow);
   call("observe", Base::JSON::Object());
   ASSERT_TRUE(eventually([&] { return says("An agent is looking"); }));
-  EXPECT_EQ(answerTo("echo ran", "Allow"), allow);
+  EXPECT_EQ(placeOf("echo ran", "Allow"), allow);
   ASSERT_TRUE(eventually([&] {
     clickAt(*allow);
     return asked.wait_for(std::chrono::milliseconds(100)) == std::future_status::ready;
@@ -136,16 +153,9 @@ TEST_F(PanelTest, KeepsAQuestionInItsPlaceWhileAgentsLook) {
 // Where one row was, the next would be: "Quit plim" below "Settings…".
 TEST_F(PanelTest, KeepsItsRowsInTheirPlaceWhileAgentsWork) {
   ASSERT_TRUE(eventually([&] { return says("No agent at work"); }));
-  std::optional<Desktop::Point> quit;
-  // A window manager may still be placing the panel.
-  ASSERT_TRUE(eventually([&] {
-    const std::optional<Desktop::Point> before = std::exchange(quit, answerTo("No agent at work", "Quit plim"));
-    Base::pause(Base::monotonicClock(), 0.6);
-    return quit && quit == before;
-  }));
+  const std::optional<Desktop::Point> quit = restingPlaceOf("No agent at work", "Quit plim");
   call("observe", Base::JSON::Object());
-  ASSERT_TRUE(eventually([&] { return says("An agent is looking"); }));
-  EXPECT_EQ(answerTo("An agent is looking", "Quit plim"), quit);
+  EXPECT_EQ(placeOf("An agent is looking", "Quit plim"), quit);
 }
 
 // The window for it would take a password for nothing.
@@ -155,12 +165,11 @@ TEST_F(PanelTest, AsksForThePasswordAsLongAsTheQuestionIsOpen) {
   ASSERT_TRUE(eventually([&] { return shown("plim").has_value(); }));
   auto asked = std::async(std::launch::async, [this] { return call("set_clipboard", {{"text", "{{vault:wifi}}"}}); });
   const auto button = [&](const char* name) { return answerTo("Waiting for your answer", name); };
-  ASSERT_TRUE(eventually([&] { return button("Allow").has_value(); })) << host.log();
   const std::string prompt = "plim asks for your password";
   ASSERT_TRUE(eventually([&] {
-    clickAt(button("Allow").value());
+    if (const auto allow = button("Allow")) clickAt(*allow);
     return shown(prompt).has_value();
-  }));
+  })) << host.log();
   EXPECT_TRUE(eventually([&] {
     if (const auto decline = button("Decline")) clickAt(*decline);
     return !shown(prompt);
@@ -206,7 +215,7 @@ TEST_F(PanelTest, TakesNoSpaceThatWasMeantForAText) {
 }
 
 TEST_F(PanelTest, StopsAgentsAndComesBackWithASecondStart) {
-  press("plim", "Stop");
+  stop();
   host.logged("agents stopped by plim's panel");
   EXPECT_TRUE(eventually([&] { return shown("plim agent pill").has_value(); }));
   allowAgain();
@@ -216,7 +225,7 @@ TEST_F(PanelTest, StopsAgentsAndComesBackWithASecondStart) {
   EXPECT_TRUE(eventually([&] { return !shown("plim"); }));
   const System::Finished again = host.startAgain();
   EXPECT_TRUE(again.exit.good()) << again.errors;
-  pressRow("Quit plim", [&] { return host.log().find("stopping\n") != std::string::npos; });
+  pressUntil("Quit plim", [&] { return host.log().find("stopping\n") != std::string::npos; });
 }
 
 TEST_F(PanelTest, ComesBackWhereThereIsNoTrayWhenThePersonOpensTheApplication) {
@@ -230,14 +239,14 @@ TEST_F(PanelTest, ComesBackWhereThereIsNoTrayWhenThePersonOpensTheApplication) {
 TEST_F(PanelTest, HidesTheSignOfAgentsAsSoonAsItIsTurnedOff) {
   Phone phone;
   host.meet(phone);
-  press("plim", "Stop");
+  stop();
   EXPECT_TRUE(eventually([&] { return shown("plim agent pill").has_value(); }));
   for (const bool on : {false, true}) {
     phone.sendJSON(PlimProtocol::MessageKind::changeOption, PlimProtocol::ChangeOption{"agentPill", on ? "on" : "off"});
     // It shows for some seconds only.
     if (on) {
       allowAgain();
-      press("plim", "Stop");
+      stop();
     }
     EXPECT_TRUE(eventually([&] { return shown("plim agent pill").has_value() == on; })) << on << host.log();
   }
@@ -273,7 +282,7 @@ TEST_F(PanelTest, PinsACommentToWhatThePersonPointsAt) {
       return each.pid == host.pid() && each.frame.contains(place) && each.frame.width > 1000;
     });
   };
-  pressRow("Leave a Comment…", isCovered);
+  pressUntil("Leave a Comment…", isCovered);
   clickAt(place);
   keys({"h", "i"});  // at once
   EXPECT_TRUE(eventually([&] { return activeTitle() == "Leave a Comment"; }));
@@ -283,7 +292,7 @@ TEST_F(PanelTest, PinsACommentToWhatThePersonPointsAt) {
   EXPECT_EQ(kept.back().text, "hi");
   EXPECT_TRUE(kept.back().picture);
 
-  pressRow("Leave a Comment…", isCovered);
+  pressUntil("Leave a Comment…", isCovered);
   clickAt(place);
   EXPECT_TRUE(eventually([&] { return activeTitle() == "Leave a Comment"; }));
   keys({"h", "o"});
@@ -337,7 +346,7 @@ TEST_F(PanelTest, DoesNotCoverWhatIsOpenedFromIt) {
   std::future<std::string> asked = command("echo ran");
   ASSERT_TRUE(eventually([&] { return answerTo("echo ran", "Allow").has_value(); })) << host.log();
   Base::pause(Base::monotonicClock(), 0.6);
-  pressRow("Settings…", [&] { return shown("plim Settings").has_value(); });
+  pressUntil("Settings…", [&] { return shown("plim Settings").has_value(); });
   const auto onTop = [&] {
     const std::vector<Desktop::Window> all = windows->windows(true);
     const auto first = std::ranges::find_if(all, [&](const Desktop::Window& each) { return each.pid == host.pid(); });
@@ -360,7 +369,7 @@ TEST_F(PanelTest, ComesBackOnTheMonitorThatIsLeft) {
     const std::optional<Desktop::Window> window = shown(title);
     return window && left.contains(window->frame.center());
   };
-  pressRow("Settings…", [&] { return shown("plim Settings").has_value(); });
+  pressUntil("Settings…", [&] { return shown("plim Settings").has_value(); });
   for (const char* title : {"plim Settings", "plim"}) {
     const uint32_t number = shown(title)->number;
     windows->move(number, {left.right() + 150, 50});
@@ -372,7 +381,7 @@ TEST_F(PanelTest, ComesBackOnTheMonitorThatIsLeft) {
   windows->removeDisplay(desk);
   EXPECT_TRUE(host.run({"open"}).exit.good());
   EXPECT_TRUE(eventually([&] { return isLeft("plim"); }));
-  pressRow("Settings…", [&] { return shown("plim Settings").has_value(); });
+  pressUntil("Settings…", [&] { return shown("plim Settings").has_value(); });
   EXPECT_TRUE(eventually([&] { return isLeft("plim Settings"); }));
 }
 

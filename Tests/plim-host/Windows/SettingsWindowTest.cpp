@@ -51,8 +51,18 @@ struct SettingsWindowTest : TestDesktop {
         << " " << name;
     return found;
   }
+  /// Also where it is just being drawn anew.
   void press(const std::string& title, const std::string& role, const std::string& name) {
-    accessibility->perform(element(title, role, name).element, "AXPress");
+    EXPECT_TRUE(eventually([&] {
+      return accessibility->perform(element(title, role, name).element, "AXPress") != Desktop::Code::gone;
+    })) << name;
+  }
+  /// With the keyboard in it. A row of the panel that has just moved takes no press.
+  void openSettings() {
+    EXPECT_TRUE(eventually([&] {
+      press("plim", "AXButton", "설정…");
+      return eventually([&] { return activeTitle() == settings; }, std::chrono::seconds(5));
+    }));
   }
 
   static constexpr const char* settings = "plim 설정";
@@ -60,7 +70,7 @@ struct SettingsWindowTest : TestDesktop {
 
 TEST_F(SettingsWindowTest, ChangesTheHostAndFollowsIt) {
   const HostProgram host(true);
-  press("plim", "AXButton", "설정…");
+  openSettings();
   press(settings, "AXRadioButton", "브라우저");
   const Desktop::Tree::Node box = element(settings, "AXCheckBox", "원격 에이전트도 쓰기");
   EXPECT_EQ(box.properties.value, "0");
@@ -73,17 +83,19 @@ TEST_F(SettingsWindowTest, ChangesTheHostAndFollowsIt) {
       eventually([&] { return element(settings, "AXCheckBox", "원격 에이전트도 쓰기").properties.value == "1"; }));
   keys({"space"});
   EXPECT_TRUE(eventually([&] { return !BrowserFile::load().remote; })) << "the keyboard stays with the switch";
-  std::vector<std::string> switches;
-  for (const Desktop::Tree::Node& each : shown(settings)) {
-    if (each.properties.role == "AXCheckBox") switches.push_back(each.properties.label());
-  }
-  ASSERT_FALSE(switches.empty());
-  EXPECT_EQ(switches[0], "원격 에이전트도 쓰기") << "what was drawn anew is still read in its place";
+  const auto first = [&] {
+    for (const Desktop::Tree::Node& each : shown(settings)) {
+      if (each.properties.role == "AXCheckBox") return each.properties.label();
+    }
+    return std::string();
+  };
+  EXPECT_TRUE(eventually([&] { return first() == "원격 에이전트도 쓰기"; }))
+      << "what was drawn anew is still read in its place, not " << first();
 }
 
 TEST_F(SettingsWindowTest, LetsScreenReadersPressItsButtons) {
   const HostProgram host(true);
-  press("plim", "AXButton", "설정…");
+  openSettings();
   press(settings, "AXRadioButton", "금고");
   press(settings, "AXButton", "값 넣기");
   EXPECT_TRUE(eventually([&] {
@@ -95,7 +107,7 @@ TEST_F(SettingsWindowTest, LetsScreenReadersPressItsButtons) {
 /// A refusal stands beside the field, in which all stays as it was typed.
 TEST_F(SettingsWindowTest, KeepsWhatWasTypedUntilItIsTaken) {
   const HostProgram host(true);
-  press("plim", "AXButton", "설정…");
+  openSettings();
   press(settings, "AXRadioButton", "에이전트");
   element(settings, "AXStaticText", "에이전트 허용");
   System::run("xdotool", {"mousemove", "700", "500", "click", "--repeat", "60", "--delay", "10", "5"});
@@ -116,7 +128,7 @@ TEST_F(SettingsWindowTest, LooksBackAtWhatAgentsDid) {
   ListFile<PlimCore::AgentDeed>(PlimCore::PlimFolder::path() / "agent-deeds.json", logLine)
       .keep({deed(5, "shell", "git push", "ann"), deed(9000, "click", "Save", "bob")});
   const HostProgram host(true);
-  press("plim", "AXButton", "설정…");
+  openSettings();
   press(settings, "AXRadioButton", "내역");
   element(settings, "AXButton", "클릭");
   element(settings, "AXTextField", "명령, 앱, 링크로 찾기");
@@ -136,7 +148,7 @@ TEST_F(SettingsWindowTest, MarksTheFilterThatARowOfTheHistoryChose) {
   ListFile<PlimCore::PinComment>(PlimCore::PlimFolder::path() / "comments.json", logLine)
       .keep({{.id = "c1", .text = "Why here?", .at = Base::systemWallClock().since1970()}});
   const HostProgram host(true);
-  press("plim", "AXButton", "설정…");
+  openSettings();
   press(settings, "AXRadioButton", "내역");
   const std::string waiting = "답을 기다려요";
   press(settings, "AXButton", waiting);
