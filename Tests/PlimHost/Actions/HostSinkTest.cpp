@@ -660,7 +660,11 @@ TEST_F(HiddenPIN, AgentsGetNothingThatTheBrowserKeepsForForms) {
   const std::string app = apps->ofPid(browser.pid())->id;
   const auto refusal = refusalIn(browser);
   const auto open = [&](const std::string& address, const std::string& title) {
-    sink.perform({Action::Key{{"l", {"cmd"}}}}, app);
+    EXPECT_TRUE(eventually([&] {  // a box that was open may still have the keyboard
+      sink.perform({Action::Key{{"l", {"cmd"}}}}, app);
+      const auto field = accessibility->focused(*accessibility->application(browser.pid())).value;
+      return field && accessibility->read(*field).title.starts_with("Address");
+    }));
     sink.perform({Action::Type{address + "\n"}}, app);
     EXPECT_TRUE(eventually([&] { return activeTitle().starts_with(title); })) << activeTitle();
   };
