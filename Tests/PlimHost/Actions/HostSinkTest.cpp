@@ -125,6 +125,16 @@ struct HiddenPIN : HostSinkTest {
     };
   }
   static Action clickOn(const std::string& id) { return {Action::Click{element(id), PlimCore::MouseButton::left, 1}}; }
+  /// As the person. A page that is still on its way may take the keyboard from the address.
+  void goTo(const std::string& app, const std::string& address, const std::string& title) {
+    EXPECT_TRUE(eventually([&] {
+      failure([&] {
+        sink.perform({Action::Key{{"l", {"cmd"}}}}, app);
+        sink.perform({Action::Type{address + "\n"}}, app);
+      });
+      return eventually([&] { return activeTitle().starts_with(title); }, std::chrono::seconds(10));
+    })) << activeTitle();
+  }
   /// An element in any window of the program in front, by a part of its label.
   std::string shown(std::string_view role, std::string_view part) {
     std::string found;
@@ -612,8 +622,7 @@ TEST_F(HiddenPIN, AgentsWorkNotWhereTheBrowserKeepsPasswords) {
   bringToFront(browser);
   id(browser, "AXTextField", "Name");
   const std::string app = apps->ofPid(browser.pid())->id;
-  its.perform({Action::Key{{"l", {"cmd"}}}}, app);
-  its.perform({Action::Type{"chrome://password-manager/passwords\n"}}, app);
+  goTo(app, "chrome://password-manager/passwords", "Password Manager");
   const std::string add = id(browser, "AXButton", "Add");
   const auto refusal = refusalIn(browser);
   EXPECT_THAT(refusal(clickOn(add)), HasSubstr("keeps for them"));
@@ -621,12 +630,10 @@ TEST_F(HiddenPIN, AgentsWorkNotWhereTheBrowserKeepsPasswords) {
   EXPECT_THAT(refusal({Action::Key{{"return", {}}}}), HasSubstr("keeps for them"));
   EXPECT_EQ(refusal({Action::Key{{"t", {"cmd"}}}}), "");  // leads away
   EXPECT_TRUE(eventually([&] { return activeTitle().starts_with("New Tab"); })) << activeTitle();
-  its.perform({Action::Key{{"l", {"cmd"}}}}, app);
-  its.perform({Action::Type{"chrome://extensions\n"}}, app);
+  goTo(app, "chrome://extensions", "Extensions");
   const std::string load = shown("AXButton", "Developer mode");
   EXPECT_THAT(refusal(clickOn(load)), HasSubstr("keeps for them"));
-  its.perform({Action::Key{{"l", {"cmd"}}}}, app);
-  its.perform({Action::Type{"chrome://settings/searchEngines\n"}}, app);
+  goTo(app, "chrome://settings/searchEngines", "Settings");
   EXPECT_THAT(refusal(clickOn(shown("AXButton", "Add Site Search"))), HasSubstr("keeps for them"));
 }
 
@@ -659,15 +666,6 @@ TEST_F(HiddenPIN, AgentsGetNothingThatTheBrowserKeepsForForms) {
   bringToFront(browser);
   const std::string app = apps->ofPid(browser.pid())->id;
   const auto refusal = refusalIn(browser);
-  const auto open = [&](const std::string& address, const std::string& title) {
-    EXPECT_TRUE(eventually([&] {  // a box that was open may still have the keyboard
-      sink.perform({Action::Key{{"l", {"cmd"}}}}, app);
-      const auto field = accessibility->focused(*accessibility->application(browser.pid())).value;
-      return field && accessibility->read(*field).title.starts_with("Address");
-    }));
-    sink.perform({Action::Type{address + "\n"}}, app);
-    EXPECT_TRUE(eventually([&] { return activeTitle().starts_with(title); })) << activeTitle();
-  };
   const auto press = [&](const std::string& id) {  // as the person
     accessibility->perform(reader.live(id, AXReader::Place::any).element, "AXPress");
   };
@@ -682,9 +680,9 @@ TEST_F(HiddenPIN, AgentsGetNothingThatTheBrowserKeepsForForms) {
     accessibility->perform(save, "AXPress");
     EXPECT_TRUE(eventually([&] { return outline(read(browser)).find("AXButton \"Save\"") == std::string::npos; }));
   };
-  open("chrome://password-manager/passwords", "Password Manager");
+  goTo(app, "chrome://password-manager/passwords", "Password Manager");
   keep("Add", {{"Site", site}, {"Username", "ann"}, {"Password", "Regen5Wolke8Tal"}});
-  open(site + "/", "Sign in");
+  goTo(app, site + "/", "Sign in");
   EXPECT_EQ(refusal(clickOn(shown("AXButton", "Manage your passwords"))), "");
   const std::string ann = shown("AXButton", "ann");
   EXPECT_THAT(refusal(clickOn(ann)), HasSubstr("keeps for them"));
@@ -692,9 +690,9 @@ TEST_F(HiddenPIN, AgentsGetNothingThatTheBrowserKeepsForForms) {
   shown("AXButton", "Copy password");
   EXPECT_THAT(outline(readIfPossible({.allWindows = true})), testing::Not(HasSubstr("Wolke")));
 
-  open("chrome://settings/payments", "Settings");
+  goTo(app, "chrome://settings/payments", "Settings");
   keep("Add card", {{"Card number", "4111111111111111"}});
-  open(site + "/card", "Pay");
+  goTo(app, site + "/card", "Pay");
   const std::string card = shown("AXTextField", "Card");
   EXPECT_EQ(refusal(clickOn(card)), "");
   const Desktop::Element field = reader.live(card, AXReader::Place::any).element;
