@@ -7,10 +7,12 @@
 #include "Desktop/Windows/Windows.h"
 #include "Fakes/Eventually.h"
 #include "Fakes/PlainFilter.h"
+#include "Fakes/TestApp.h"
 #include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "System/Processes/Child.h"
+#include "System/Processes/Programs.h"
 
 using namespace plim_host;
 using PlimCore::ShellOutput;
@@ -159,15 +161,43 @@ TEST_F(ShellRunTest, LeavesThePersonWhatWasOpenedForThem) {
     }
     return 0;
   };
+  TestApp::forgetUnsaved();
   run("gio launch /usr/share/applications/org.xfce.mousepad.desktop " + note.string());
   const auto loop = start("exec xterm -T Loop");
-  ASSERT_TRUE(eventually([&] { return shown("shopping.txt") && shown("Loop"); }, std::chrono::seconds(30)));
+  EXPECT_TRUE(eventually([&] { return shown("shopping.txt") && shown("Loop"); }, std::chrono::seconds(30)));
   ShellRun::endCommands();
   EXPECT_TRUE(eventually([&] { return !shown("Loop"); }));
   EXPECT_FALSE(loop->output(30).running);  // it uses the filter until then
   const pid_t editor = shown("shopping.txt");
   ASSERT_TRUE(editor);
   kill(editor, SIGTERM);
+  EXPECT_TRUE(eventually([&] { return kill(editor, 0) != 0; })) << "the next one would ask it for its document";
+}
+
+/// The editor would add them to that window, in front of the person's text.
+TEST_F(ShellRunTest, OpensNothingInTheWindowInWhichThePersonWrites) {
+  auto windows = Desktop::makeWindows();
+  const auto showing = [&](const std::string& document) {
+    std::optional<Desktop::Window> found;
+    for (const Desktop::Window& each : windows->windows(true)) {
+      if (each.title.value_or("").find(document) != std::string::npos) found = each;
+    }
+    return found;
+  };
+  const Base::Path home = Base::homeFolder();
+  for (const char* each : {"letter.txt", "first.txt", "second.txt"}) Base::writeFile(home / each, "text");
+  TestApp editor("mousepad", {home / "letter.txt"});
+  ASSERT_TRUE(eventually([&] { return showing("letter.txt").has_value(); }));
+  const std::string opener = System::companion("plim-shell").replace_filename("openers/gio");
+  const std::pair<std::string, std::string> commands[] = {
+      {"first.txt", "mousepad "},
+      {"second.txt", opener + " launch /usr/share/applications/org.xfce.mousepad.desktop "}};
+  for (const auto& [document, command] : commands) {
+    run(command + document);
+    EXPECT_TRUE(eventually([&] { return showing(document).has_value(); })) << command;
+    EXPECT_TRUE(showing("letter.txt")) << command;
+    EXPECT_EQ(showing(document).value_or(Desktop::Window()).pid, editor.pid()) << command;
+  }
 }
 
 TEST_F(ShellRunTest, StopsWhatTakesTooLong) {
