@@ -7,6 +7,7 @@
 #include <set>
 
 #include "Desktop/Accessibility/Actions.h"
+#include "Desktop/Accessibility/BoxNames.h"
 #include "Desktop/Accessibility/Concealing.h"
 #include "Desktop/Accessibility/Dialogs.h"
 #include "Desktop/Accessibility/Fields.h"
@@ -271,6 +272,9 @@ class BusAccessibility : public Accessibility {
     });
   }
 
+  std::vector<std::string> boxNames(const Element& element) override {
+    return talk(std::vector<std::string>(), [&](Conversation& with) { return Desktop::boxNames(with, element); });
+  }
   Code exposeWeb(int32_t pid) override {
     // The service is on since the first call; a browser builds its tree once somebody reads there.
     auto root = application(pid);

@@ -230,6 +230,9 @@ class Accessibility {
 
   // Web pages of browsers.
 
+  /// What a browser calls the parts of the box of its own in which the element lies, whatever the person's language:
+  /// "PermissionPromptBubbleBaseView" where it asks for a page. None for what lies in a page or in the window itself.
+  virtual std::vector<std::string> boxNames(const Element& /*element*/) { return {}; }
   /// Asks a browser to show its pages to accessibility.
   virtual Code exposeWeb(int32_t pid) = 0;
 };

@@ -342,6 +342,7 @@ class Job : public std::enable_shared_from_this<Job> {
           found != attributes.end() && job.it_.role == ATSPI_ROLE_SPIN_BUTTON) {
         job.it_.properties.value = found->second;
       }
+      job.it_.isEye = job.it_.role == ATSPI_ROLE_TOGGLE_BUTTON && attributes["class"] == "ToggleImageButton";
       if (auto found = attributes.find("id"); found != attributes.end()) job.it_.properties.identifier = found->second;
       if (job.it_.role == ATSPI_ROLE_LANDMARK) job.it_.properties.role = landmarkName(attributes["xml-roles"]);
       if (job.it_.role == ATSPI_ROLE_HEADING && attributes.contains("level")) {

@@ -22,6 +22,7 @@ struct Reading {
   /// The page of a hidden tab, or what scrolls it. Only the outermost: in the tab in front, what is scrolled out of
   /// sight looks the same.
   bool isHiddenPage = false;
+  bool isEye = false;      ///< the button that shows a password which Chromium keeps, and which stands before it
   bool isPopover = false;  ///< one of GTK 4, where names are read
   int64_t unread = 0;      ///< how many children it has beside those; of a long list all, for the caller to choose from
 };

@@ -325,6 +325,19 @@ class Walker {
     return last.bottom() <= first.center().y || (last.y < first.center().y && last.x < first.x);
   }
 
+  /// Chromium tells the words of one that it shows as dots.
+  void hideKeptPassword(const std::vector<Element>& parts) {
+    for (size_t i = 1; i < parts.size(); i++) {
+      const auto eye = readings_.find(parts[i]), text = readings_.find(parts[i - 1]);
+      if (eye == readings_.end() || !eye->second.isEye || text == readings_.end()) continue;
+      Properties& its = text->second.properties;
+      if (its.role != "AXStaticText") continue;
+      its.plainRole = std::exchange(its.role, "AXSecureTextField");
+      its.value = std::exchange(its.title, "");
+      its.concealed = true;
+    }
+  }
+
   /// Puts an element and all below it into the tree.
   void add(const Element& element, size_t level) {
     if (!added_.insert(element).second) {
@@ -346,6 +359,7 @@ class Walker {
       return;
     }
     sortAsRead(reading, tree_.nodes[place].properties);
+    hideKeptPassword(reading.children);
     size_t count = std::min(reading.children.size(), limits_.childrenEach);
     const bool hasRoom = hasRoomForAll(reading);
     std::set<double> rows, columns;  // out of sight, by their places

@@ -7,6 +7,7 @@
 #include "Base/Time/Clock.h"
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Input/Input.h"
+#include "Desktop/Windows/Windows.h"
 #include "PlimCore/Actions/Action.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Shared/Errors.h"
@@ -14,6 +15,7 @@
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/PageScripts.h"
+#include "PlimHost/Reader/Surroundings.h"
 
 namespace plim_host {
 namespace {
@@ -30,6 +32,16 @@ bool saysPaste(std::string_view label) {
                                         "wklej", "klistra",  "вставить", "貼り付け", "粘贴",  "붙여넣",  "붙이기"};
   const std::string folded = Base::folded(std::string(label));
   return std::ranges::any_of(words, [&](std::string_view each) { return folded.find(each) != folded.npos; });
+}
+
+/// Whether the step may choose something in an open menu.
+bool choosesInMenu(AXReader& reader, const Action& action, const Desktop::Element& on) {
+  constexpr std::string_view harmless[] = {"escape", "esc", "up", "down", "left", "right", "home", "end"};
+  const auto* key = action.as<Action::Key>();
+  const bool mayChoose = key ? std::ranges::count(harmless, PlimCore::keyName(key->combo.key)) == 0
+                             : action.as<Action::Click>() || action.as<Action::Drag>() || action.as<Action::Type>();
+  return mayChoose && (!reader.services().windows.openMenus().empty() ||
+                       (isBrowser(reader, on) && !openLists(reader, on, "AXMenu").empty()));
 }
 
 /// What the step may put where it is aimed at. `isCopied`: an agent has copied something at all.
@@ -55,6 +67,11 @@ std::vector<Selection> putIn(AXReader& reader, const Action& action, const Deskt
 void AgentCopies::check(const Action& action, const std::vector<Desktop::Element>& fields) {
   noteLast();
   const Desktop::Element& into = fields.back();
+  if (takesByMenu(action, into)) {
+    throw PlimCore::AgentError(
+        "what you copied or selected holds a value that is hidden from you, and the open menu could paste it or search "
+        "for it: leave with escape, and copy or select another text first. Nothing was done");
+  }
   if (action.as<Action::Drag>() && fields.size() > 1 && !dragsSelected(fields[fields.size() - 2], into)) return;
   const bool isCopied = [&] {
     Base::Monitor::Hold hold(monitor_);
@@ -65,6 +82,19 @@ void AgentCopies::check(const Action& action, const std::vector<Desktop::Element
   throw PlimCore::AgentError(
       "what you copied or selected holds a value that is hidden from you, and goes into no other program or page so: "
       "type it there with its {{secret:ID}} or {{vault:name}}, which the person is asked about. Nothing was done");
+}
+
+/// Whether the step could paste by an open menu without a word of it, or have the browser send what is selected in a
+/// page to a site that searches.
+bool AgentCopies::takesByMenu(const Action& action, const Desktop::Element& into) {
+  const std::optional<Desktop::Clipboard::Copy> selected = clipboard_.lastCopy(Selection::selected);
+  if ((!selected && !clipboard_.lastCopy(Selection::copied)) || !choosesInMenu(reader_, action, into)) return false;
+  Desktop::Accessibility& accessibility = reader_.accessibility();
+  // Of an item that is clicked the label tells whether it pastes.
+  const bool isKnown = action.as<Action::Click>() && accessibility.readContents(into).role == "AXMenuItem";
+  if (!isKnown && isCarried(Selection::copied, into)) return true;
+  return selected && accessibility.pid(into) == selected->pid && isBrowser(reader_, into) &&
+         isCarried(Selection::selected, into);
 }
 
 /// Whether a drag could take out of its program or page what is selected there.

@@ -33,6 +33,7 @@ class AgentCopies {
     bool isConcealed = false;  ///< out of a field that agents do not read, so that it may be a part of a value
   };
   void noteLast();
+  bool takesByMenu(const PlimCore::Action& action, const Desktop::Element& into);
   bool dragsSelected(const Desktop::Element& from, const Desktop::Element& into);
   bool isCarried(Selection which, const Desktop::Element& into);
 

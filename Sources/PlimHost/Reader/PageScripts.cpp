@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Base/Text/ASCII.h"
+#include "Base/Text/Pattern.h"
 #include "Base/Text/Text.h"
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Apps/Apps.h"
@@ -26,7 +27,8 @@ bool isTools(std::string_view page) {
 }
 
 /// What the browser keeps for the person lies there in the clear, a press away, and can be written to a file. An
-/// extension runs its scripts in all pages, and what pages may do is chosen there too.
+/// extension runs its scripts in all pages, and so does a search engine whose address is one. What pages may do is
+/// chosen there too.
 bool isKeeping(std::string_view page) {
   constexpr std::string_view all[] = {"chrome://password-manager",
                                       "chrome://settings/passwords",
@@ -36,7 +38,8 @@ bool isKeeping(std::string_view page) {
                                       "edge://extensions",
                                       "about:addons",
                                       "about:config",
-                                      "chrome://settings/content"};
+                                      "chrome://settings/content",
+                                      "chrome://settings/search"};
   return std::ranges::any_of(all, [&](std::string_view each) { return page.starts_with(each); });
 }
 
@@ -68,6 +71,14 @@ bool presses(const Action& action) {
   return action.as<Action::Click>() || name == "return" || name == "enter" || name == "space";
 }
 
+/// The same for what need not be a press: a space or a line end that is typed presses a button, and so does a drag that
+/// ends where it began.
+bool mayPress(const Action& action) {
+  const Action::Type* type = action.as<Action::Type>();
+  return presses(action) || action.as<Action::Drag>() ||
+         (type && type->text.find_first_of(" \r\n") != std::string::npos);
+}
+
 /// Whether the step chooses a bookmark that is a script. Of those in the side panel nobody tells where they lead.
 bool choosesScript(AXReader& reader, const Action& action, const Desktop::Element& on,
                    const std::optional<std::string>& page) {
@@ -89,6 +100,59 @@ bool givesClipboard(AXReader& reader, const Desktop::Element& on) {
     const std::string folded = Base::folded(text);
     return std::ranges::any_of(names, [&](std::string_view each) { return folded.find(each) != folded.npos; });
   });
+}
+
+bool names(const std::vector<std::string>& parts, std::initializer_list<std::string_view> all) {
+  return std::ranges::any_of(parts, [&](std::string_view part) {
+    return std::ranges::any_of(all, [&](std::string_view each) { return part.starts_with(each); });
+  });
+}
+
+/// Whether the box is one in which the person lets a page have something: a picture of the screen, what the microphone
+/// hears, the clipboard.
+bool letsPage(const std::vector<std::string>& box) {
+  return names(box,
+               {"DesktopMediaPicker", "PermissionPrompt", "PermissionToggleRow", "ContentSettingBubble", "webRTC-"});
+}
+
+/// Whether the step may press something in a box of the browser that lets a page have more. Firefox takes letters with
+/// Alt for its buttons there, wherever the keyboard is.
+bool letsPage(AXReader& reader, const Action& action, const Desktop::Element& on, bool isInPage) {
+  Desktop::Accessibility& accessibility = reader.accessibility();
+  if (!isInPage && mayPress(action) && letsPage(accessibility.boxNames(on))) return true;
+  const Action::Key* key = action.as<Action::Key>();
+  if (!key || !(KeyCodes::modifiers(key->combo.modifiers) & Desktop::Modifier::option)) return false;
+  const std::vector<Desktop::Element> parts = accessibility.children(accessibility.windowAround(on)).value;
+  return std::ranges::any_of(parts, [&](const auto& each) { return letsPage(accessibility.boxNames(each)); });
+}
+
+/// Whether the step may take a payment card that the browser offers for a field: each page that asks would have it.
+bool takesCard(AXReader& reader, const Action& action, const Desktop::Element& on) {
+  static const Base::Pattern card("•[^0-9]*[0-9]{4}");
+  const Action::Key* key = action.as<Action::Key>();
+  const Action::Type* type = action.as<Action::Type>();
+  const Action::Click* click = action.as<Action::Click>();
+  const bool isTab =
+      (key && PlimCore::keyName(key->combo.key) == "tab") || (type && type->text.find('\t') != std::string::npos);
+  if (!isTab && !mayPress(action)) return false;
+  Desktop::Accessibility& accessibility = reader.accessibility();
+  const auto holdsCard = [&](const Desktop::Element& list) {
+    const Desktop::Matches rows = accessibility.search({list}, "•", 10, 1);
+    return std::ranges::any_of(accessibility.read(rows.elements),
+                               [&](const auto& row) { return card.isIn(row.title); });
+  };
+  std::vector<Desktop::Element> lists = openLists(reader, on, "AXList");
+  if (click) {
+    const PlimCore::Target::Point* at = click->at.point();
+    const auto frame = at ? std::nullopt : accessibility.read(on).frame;
+    if (!at && !frame) return false;
+    const Desktop::Point point = at ? Desktop::Point{at->x, at->y} : frame->center();
+    std::erase_if(lists, [&](const Desktop::Element& list) {
+      const auto its = accessibility.read(list).frame;
+      return its && !its->contains(point);
+    });
+  }
+  return std::ranges::any_of(lists, holdsCard);
 }
 
 /// Whether the step drops something of a page on the browser itself: a link becomes a bookmark there.
@@ -129,10 +193,19 @@ void refuseScripts(AXReader& reader, const Action& action, const std::vector<Des
         "the developer tools of the person's own browser are not for agents: scripts there read all that pages hold. "
         "Nothing was done; plim.browser is yours");
   }
-  if (page && isKeeping(*page) && !(key && isBrowsers(key->combo))) {
+  const bool isKept = page ? isKeeping(*page) && !(key && isBrowsers(key->combo))
+                           : mayPress(action) && names(reader.accessibility().boxNames(on), {"ManagePasswords"});
+  if (isKept) {
     throw PlimCore::AgentError(
-        "what the person's own browser keeps for them, as passwords and extensions, is not for agents. Nothing was "
+        "what the person's own browser keeps for them, as passwords, extensions and search engines, is not for agents. "
+        "Nothing was "
         "done; sign_in and hand_over put in what you need");
+  }
+  if (letsPage(reader, action, on, page.has_value())) {
+    throw PlimCore::AgentError(
+        "what a page of the person's own browser may have, as the screen, the microphone or the clipboard, is theirs "
+        "to "
+        "allow: leave with escape. Nothing was done");
   }
   if (std::ranges::any_of(left, holdsScript)) {
     throw PlimCore::AgentError(
@@ -143,6 +216,11 @@ void refuseScripts(AXReader& reader, const Action& action, const std::vector<Des
     throw PlimCore::AgentError(
         "what a page shows is not dropped on the person's browser itself, where a link becomes a bookmark: type its "
         "address. Nothing was done");
+  }
+  if (takesCard(reader, action, on)) {
+    throw PlimCore::AgentError(
+        "the browser offers a payment card of the person's there, which agents give to no page: press escape first. "
+        "Nothing was done; hand_over asks them for it");
   }
   if (isOfWeb(page)) return;
   if (presses(action) && givesClipboard(reader, on)) {

@@ -47,4 +47,20 @@ std::vector<std::string> wordsOfBox(AXReader& reader, const Desktop::Element& bu
   return {};
 }
 
+std::vector<Desktop::Element> openLists(AXReader& reader, const Desktop::Element& inBrowser, std::string_view role) {
+  Desktop::Accessibility& accessibility = reader.accessibility();
+  const std::optional<int32_t> pid = accessibility.pid(inBrowser);
+  const auto application = pid ? accessibility.application(*pid) : std::nullopt;
+  std::vector<Desktop::Element> lists;
+  if (!application) return lists;
+  for (const Desktop::Element& window : accessibility.windows(*application).value) {
+    const std::vector<Desktop::Element> parts = accessibility.children(window).value;
+    const std::vector<Desktop::Properties> its = accessibility.readContents(parts);
+    for (size_t i = 0; i < parts.size(); i++) {
+      if (its[i].role.starts_with(role)) lists.push_back(parts[i]);  // Chromium's open menus are bars
+    }
+  }
+  return lists;
+}
+
 }  // namespace plim_host

@@ -20,4 +20,8 @@ std::optional<Desktop::Element> enclosing(const AXReader& reader, const Desktop:
 /// buttons of pages, and of the window itself.
 std::vector<std::string> wordsOfBox(AXReader& reader, const Desktop::Element& button);
 
+/// What a browser shows over its windows to choose from: of "AXMenu" its open menus, of "AXList" what it offers for a
+/// field of a page.
+std::vector<Desktop::Element> openLists(AXReader& reader, const Desktop::Element& inBrowser, std::string_view role);
+
 }  // namespace plim_host

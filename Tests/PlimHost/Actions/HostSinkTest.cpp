@@ -13,6 +13,7 @@
 #include "Fakes/FakeClock.h"
 #include "Fakes/FakeSession.h"
 #include "Fakes/TestDesktop.h"
+#include "Fakes/TestIdentity.h"
 #include "Fakes/WebServer.h"
 #include "PlimCore/Shared/StillOpen.h"
 #include "PlimCore/Vault/MemoryStore.h"
@@ -21,8 +22,10 @@
 #include "PlimHost/Reader/CopiedText.h"
 #include "PlimHost/Reader/Focus.h"
 #include "PlimHost/Reader/SecretFrames.h"
+#include "PlimHost/Reader/Surroundings.h"
 #include "PlimHost/Secrets/FileFilter.h"
 #include "PlimHost/Windows/KeyboardWatch.h"
+#include "System/Processes/Child.h"
 
 using namespace plim_host;
 using PlimCore::Action;
@@ -122,6 +125,16 @@ struct HiddenPIN : HostSinkTest {
     };
   }
   static Action clickOn(const std::string& id) { return {Action::Click{element(id), PlimCore::MouseButton::left, 1}}; }
+  /// As the person. A page that is still on its way may take the keyboard from the address.
+  void goTo(const std::string& app, const std::string& address, const std::string& title) {
+    EXPECT_TRUE(eventually([&] {
+      failure([&] {
+        sink.perform({Action::Key{{"l", {"cmd"}}}}, app);
+        sink.perform({Action::Type{address + "\n"}}, app);
+      });
+      return eventually([&] { return activeTitle().starts_with(title); }, std::chrono::seconds(10));
+    })) << activeTitle();
+  }
   /// An element in any window of the program in front, by a part of its label.
   std::string shown(std::string_view role, std::string_view part) {
     std::string found;
@@ -536,6 +549,37 @@ TEST_F(HiddenPIN, IsNotCarriedIntoAPageByCopying) {
   EXPECT_THAT(pasted(press), HasSubstr("holds a value")) << "nobody would know a part of it elsewhere";
 }
 
+/// Chromium's menus tell nothing of what a key chooses in them.
+TEST_F(HiddenPIN, IsNotCarriedIntoAPageByAMenu) {
+  TestApp browser = TestApp::chromium(
+      "data:text/html,<title>Mine</title><p>Tide-q7w2x9 opens it</p><textarea aria-label=Box></textarea>");
+  bringToFront(browser);
+  const std::string box = id(browser, "AXTextArea", "Box"), words = shown("AXStaticText", "opens it");
+  const auto refusal = refusalIn(browser);
+  const auto menuOn = [&](const std::string& id) {
+    EXPECT_EQ(refusal({Action::Click{element(id), PlimCore::MouseButton::right, 1}}), "");
+    const Desktop::Element on = reader.live(id, AXReader::Place::any).element;
+    EXPECT_TRUE(eventually([&] { return !openLists(reader, on, "AXMenu").empty(); }));
+  };
+  menuOn(box);
+  EXPECT_EQ(refusal({Action::Key{{"escape", {}}}}), "") << "nothing is copied yet";
+  accessibility->setFocused(accessibility->windowAround(reader.live(words, AXReader::Place::any).element));
+  const int64_t before = clipboard->changeCount();
+  EXPECT_EQ(refusal(clickOn(words)), "");
+  EXPECT_EQ(refusal({Action::Key{{"a", {"cmd"}}}}), "");
+  EXPECT_TRUE(eventually([&] { return clipboard->lastCopy(Desktop::Clipboard::Selection::selected).has_value(); }));
+  menuOn(words);
+  EXPECT_THAT(refusal({Action::Key{{"return", {}}}}), HasSubstr("search for it"));
+  EXPECT_EQ(refusal({Action::Key{{"escape", {}}}}), "");
+  EXPECT_EQ(refusal({Action::Key{{"c", {"cmd"}}}}), "");
+  EXPECT_TRUE(eventually([&] { return clipboard->changeCount() > before; }));
+  menuOn(box);
+  EXPECT_EQ(refusal({Action::Key{{"down", {}}}}), "");
+  EXPECT_THAT(refusal({Action::Key{{"p", {}}}}), HasSubstr("could paste it"));
+  EXPECT_THAT(refusal({Action::Type{"p"}}), HasSubstr("could paste it"));
+  EXPECT_EQ(refusal({Action::Key{{"escape", {}}}}), "");
+}
+
 /// It could take apart what stands there, without a paste.
 TEST_F(HiddenPIN, AgentsLetNoPageReadTheClipboard) {
   WebServer server([](const auto&) {
@@ -550,14 +594,35 @@ TEST_F(HiddenPIN, AgentsLetNoPageReadTheClipboard) {
   EXPECT_EQ(refusal(clickOn(shown("AXButton", "Reload"))), "") << "the window itself";
 }
 
+/// An agent's page would have what agents do not see.
+TEST_F(HiddenPIN, AgentsLetNoPageSeeOrHearThePerson) {
+  WebServer server([](const auto&) {
+    return WebServer::Answer{.body =
+                                 "<title>Mine</title><button onclick='navigator.mediaDevices.getDisplayMedia()'>See"
+                                 "</button><button onclick='navigator.mediaDevices.getUserMedia({audio:true})'>Hear"
+                                 "</button>"};
+  });
+  TestApp browser = TestApp::chromium(server.address(), {"--use-fake-device-for-media-stream"});
+  bringToFront(browser);
+  const auto refusal = refusalIn(browser);
+  EXPECT_EQ(refusal(clickOn(shown("AXButton", "Hear"))), "");
+  const std::string allow = shown("AXButton", "Allow this time");
+  EXPECT_THAT(refusal(clickOn(allow)), HasSubstr("theirs to allow"));
+  accessibility->setFocused(reader.live(allow, AXReader::Place::any).element);
+  EXPECT_THAT(refusal({Action::Type{" "}}), HasSubstr("theirs to allow"));
+  EXPECT_EQ(refusal({Action::Key{{"escape", {}}}}), "");
+  EXPECT_EQ(refusal(clickOn(shown("AXButton", "See"))), "");
+  EXPECT_THAT(refusal(clickOn(shown("AXTab", "Entire Screen"))), HasSubstr("theirs to allow"));
+  EXPECT_EQ(refusal({Action::Key{{"escape", {}}}}), "");
+}
+
 /// There a press shows each password, and another one copies it.
 TEST_F(HiddenPIN, AgentsWorkNotWhereTheBrowserKeepsPasswords) {
   TestApp browser = TestApp::chromium("data:text/html,<title>Mine</title><input aria-label=Name>");
   bringToFront(browser);
   id(browser, "AXTextField", "Name");
   const std::string app = apps->ofPid(browser.pid())->id;
-  its.perform({Action::Key{{"l", {"cmd"}}}}, app);
-  its.perform({Action::Type{"chrome://password-manager/passwords\n"}}, app);
+  goTo(app, "chrome://password-manager/passwords", "Password Manager");
   const std::string add = id(browser, "AXButton", "Add");
   const auto refusal = refusalIn(browser);
   EXPECT_THAT(refusal(clickOn(add)), HasSubstr("keeps for them"));
@@ -565,10 +630,76 @@ TEST_F(HiddenPIN, AgentsWorkNotWhereTheBrowserKeepsPasswords) {
   EXPECT_THAT(refusal({Action::Key{{"return", {}}}}), HasSubstr("keeps for them"));
   EXPECT_EQ(refusal({Action::Key{{"t", {"cmd"}}}}), "");  // leads away
   EXPECT_TRUE(eventually([&] { return activeTitle().starts_with("New Tab"); })) << activeTitle();
-  its.perform({Action::Key{{"l", {"cmd"}}}}, app);
-  its.perform({Action::Type{"chrome://extensions\n"}}, app);
+  goTo(app, "chrome://extensions", "Extensions");
   const std::string load = shown("AXButton", "Developer mode");
   EXPECT_THAT(refusal(clickOn(load)), HasSubstr("keeps for them"));
+  goTo(app, "chrome://settings/searchEngines", "Settings");
+  EXPECT_THAT(refusal(clickOn(shown("AXButton", "Add Site Search"))), HasSubstr("keeps for them"));
+}
+
+/// Its own boxes show passwords, and fill any page that asks for a payment card.
+TEST_F(HiddenPIN, AgentsGetNothingThatTheBrowserKeepsForForms) {
+  const TestIdentity identity;
+  const std::string key =
+      System::run("sh", {"-c", "openssl x509 -pubkey -noout -in " + identity.certificate().string() +
+                                   " | openssl pkey -pubin -outform der | openssl dgst -sha256 "
+                                   "-binary | base64"})
+          .output;
+  WebServer server(
+      [](const WebServer::Request& request) {
+        const std::string form = "<form method=post action=/done>";
+        return WebServer::Answer{
+            .body = request.path == "/card"
+                        ? "<title>Pay</title>" + form +
+                              "<input autocomplete=cc-number aria-label=Card><input "
+                              "autocomplete=cc-exp-month><input autocomplete=cc-exp-year><button>Pay"
+                    : request.path == "/" ? "<title>Sign in</title>" + form +
+                                                "<input autocomplete=username aria-label=Account><input type=password "
+                                                "autocomplete=current-password><button>Go"
+                                          : "<title>Done</title>"};
+      },
+      identity.identity());
+  // The browser keeps nothing for a site whose name has no dot.
+  const std::string site = Base::replaced(server.address(), "localhost", "127.0.0.1");
+  TestApp browser =
+      TestApp::chromium(site + "/", {"--ignore-certificate-errors-spki-list=" + std::string(Base::trimmed(key))});
+  bringToFront(browser);
+  const std::string app = apps->ofPid(browser.pid())->id;
+  const auto refusal = refusalIn(browser);
+  const auto press = [&](const std::string& id) {  // as the person
+    accessibility->perform(reader.live(id, AXReader::Place::any).element, "AXPress");
+  };
+  const auto keep = [&](const std::string& add, const std::map<std::string, std::string>& texts) {
+    press(shown("AXButton", add));
+    for (const auto& [field, text] : texts) {
+      const std::string role = field == "Password" ? "AXSecureTextField" : "AXTextField";
+      sink.perform({Action::SetValue{shown(role, field), text}});
+    }
+    const Desktop::Element save = reader.live(shown("AXButton", "Save"), AXReader::Place::any).element;
+    EXPECT_TRUE(eventually([&] { return accessibility->read(save).enabled == true; }));
+    accessibility->perform(save, "AXPress");
+    EXPECT_TRUE(eventually([&] { return outline(read(browser)).find("AXButton \"Save\"") == std::string::npos; }));
+  };
+  goTo(app, "chrome://password-manager/passwords", "Password Manager");
+  keep("Add", {{"Site", site}, {"Username", "ann"}, {"Password", "Regen5Wolke8Tal"}});
+  goTo(app, site + "/", "Sign in");
+  EXPECT_EQ(refusal(clickOn(shown("AXButton", "Manage your passwords"))), "");
+  const std::string ann = shown("AXButton", "ann");
+  EXPECT_THAT(refusal(clickOn(ann)), HasSubstr("keeps for them"));
+  press(ann);
+  shown("AXButton", "Copy password");
+  EXPECT_THAT(outline(readIfPossible({.allWindows = true})), testing::Not(HasSubstr("Wolke")));
+
+  goTo(app, "chrome://settings/payments", "Settings");
+  keep("Add card", {{"Card number", "4111111111111111"}});
+  goTo(app, site + "/card", "Pay");
+  const std::string card = shown("AXTextField", "Card");
+  EXPECT_EQ(refusal(clickOn(card)), "");
+  const Desktop::Element field = reader.live(card, AXReader::Place::any).element;
+  EXPECT_TRUE(eventually([&] { return !openLists(reader, field, "AXList").empty(); }));
+  EXPECT_EQ(refusal({Action::Key{{"down", {}}}}), "");
+  for (const char* each : {"return", "tab"}) EXPECT_THAT(refusal({Action::Key{{each, {}}}}), HasSubstr("payment card"));
+  EXPECT_EQ(refusal({Action::Key{{"escape", {}}}}), "");
 }
 
 /// Its page shows what the person typed, in the same field or in a new one.
