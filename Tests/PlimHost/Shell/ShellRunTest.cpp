@@ -11,6 +11,7 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "System/Processes/Child.h"
+#include "System/Processes/Programs.h"
 
 using namespace plim_host;
 using PlimCore::ShellOutput;
@@ -159,15 +160,20 @@ TEST_F(ShellRunTest, LeavesThePersonWhatWasOpenedForThem) {
     }
     return 0;
   };
-  run("gio launch /usr/share/applications/org.xfce.mousepad.desktop " + note.string());
+  // After one that was killed it would ask about that first.
+  std::filesystem::remove_all(Base::homeFolder() / ".local/share/Mousepad");
+  const std::string gio = System::companion("plim-shell").replace_filename("openers/gio");  // first on a host's path
+  run(gio + " launch /usr/share/applications/org.xfce.mousepad.desktop " + note.string());
   const auto loop = start("exec xterm -T Loop");
   ASSERT_TRUE(eventually([&] { return shown("shopping.txt") && shown("Loop"); }, std::chrono::seconds(30)));
   ShellRun::endCommands();
   EXPECT_TRUE(eventually([&] { return !shown("Loop"); }));
   EXPECT_FALSE(loop->output(30).running);  // it uses the filter until then
+  EXPECT_TRUE(eventually([] { return !ShellRun::hasRun(0); }));
   const pid_t editor = shown("shopping.txt");
   ASSERT_TRUE(editor);
   kill(editor, SIGTERM);
+  EXPECT_TRUE(eventually([&] { return kill(editor, 0) != 0; })) << "the next one would ask it for its document";
 }
 
 TEST_F(ShellRunTest, StopsWhatTakesTooLong) {
