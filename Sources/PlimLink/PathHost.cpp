@@ -65,10 +65,10 @@ void PathHost::probed(const PathPacket& probe, const Endpoint& from, const std::
   send(PathPacket{PathPacket::Kind::pong, probe.token, probe.tx}.bytes(), from, line);
   const auto owner = byAddress_.find(from);
   Peer* peer = peerBy(probe.token);
-  if (!peer && owner != byAddress_.end()) {
-    peer = peers_.at(owner->second).get();
-    join(*peer, probe.token);
-  }
+  Peer* there = owner == byAddress_.end() ? nullptr : peers_.at(owner->second).get();
+  // Anybody in its network can send under a phone's address: one that probes itself keeps its place.
+  if (there && there != peer && there->token && standing(*there) == System::QUIC::Standing::trusted) return;
+  if (!peer && there) join(*(peer = there), probe.token);
   if (!peer) return;
   note(*peer, from, line);
   // An address that stayed silent for a while is no candidate any more, though it is the peer's still.
@@ -86,20 +86,24 @@ void PathHost::ponged(const PathPacket& pong, const Endpoint& from, const std::o
 
 void PathHost::quicFrom(std::string_view data, const Endpoint& from, const std::optional<Line>& line) {
   const auto found = byAddress_.find(from);
-  Peer* peer = nullptr;
-  if (found != byAddress_.end()) {
-    peer = peers_.at(found->second).get();
-  } else {
+  Peer* peer = found == byAddress_.end() ? nullptr : peers_.at(found->second).get();
+  bool isIts = peer && isOf(*peer, data);
+  if (!isIts && !(peer && from == peer->speaksAt)) {
     const System::QUIC::Verdict verdict = services_.doorkeeper->judge(data, {from.host, from.port});
     if (!verdict.answer.empty()) send(verdict.answer, from, line);
-    if (verdict.welcome) peer = newPeer(from);
-  }
-  if (!peer) {
-    strangers_.packets++;
-    return;
+    peer = verdict.welcome ? newPeer(from) : nullptr;
+    if (!peer) {
+      strangers_.packets++;
+      return;
+    }
+    isIts = true;
   }
   note(*peer, from, line);
-  apply(peer->table.heard(from, now()), *peer);
+  if (isIts) {
+    peer->speaksAt = from;
+    if (line) peer->lines[from] = *line;
+    apply(peer->table.heard(from, now()), *peer);
+  }
   peer->hop.send(data, quic_);
 }
 
@@ -123,6 +127,13 @@ void PathHost::send(std::string_view bytes, const Endpoint& to, const std::optio
   if (wrapped) apply(TURNAllocation::Send{*wrapped});
 }
 
+/// Anybody can send under a phone's address, and claim one beside it with a probe. What comes is the phone's only when
+/// it belongs to its connection.
+bool PathHost::isOf(const Peer& peer, std::string_view data) const {
+  using System::QUIC::Standing;
+  return services_.doorkeeper->sender(data) == Standing::trusted || standing(peer) != Standing::trusted;
+}
+
 PathHost::Peer* PathHost::peerBy(const std::string& token) {
   const auto found = byToken_.find(token);
   return found == byToken_.end() ? nullptr : peers_.at(found->second).get();
@@ -130,7 +141,7 @@ PathHost::Peer* PathHost::peerBy(const std::string& token) {
 
 void PathHost::note(Peer& peer, const Endpoint& from, const std::optional<Line>& line) {
   peer.lastHeard = now();
-  if (line) peer.lines[from] = *line;
+  if (line) peer.lines.try_emplace(from, *line);
 }
 
 void PathHost::join(Peer& peer, const std::string& token) {
@@ -174,6 +185,7 @@ PathHost::Peer* PathHost::newPeer(const Endpoint& heard) {
                                                 .token = {},
                                                 .table = PathTable(policy_, true),
                                                 .firstHeard = heard,
+                                                .speaksAt = heard,
                                                 .lines = {},
                                                 .lastHeard = now()});
   } catch (const System::UDPSocket::Failure& problem) {

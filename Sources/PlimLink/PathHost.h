@@ -63,7 +63,8 @@ class PathHost {
     std::optional<std::string> token;  ///< the last that it probed with; missing for one that never did
     PlimCore::PathTable table;
     Endpoint firstHeard;
-    std::map<Endpoint, Line> lines;  ///< on which each of its addresses was last heard
+    Endpoint speaksAt;               ///< where its connection was last heard
+    std::map<Endpoint, Line> lines;  ///< on which each of its addresses was last heard, or first probed
     double lastHeard;
     bool isTold = false;  ///< it has its lines in the log
   };
@@ -90,6 +91,7 @@ class PathHost {
   void sendProbe(const PlimCore::PathTable::Probe& probe, const Peer& peer);
 
   Peer* peerBy(const std::string& token);
+  bool isOf(const Peer& peer, std::string_view data) const;
   Peer* newPeer(const Endpoint& heard);
   bool makeRoom(const Endpoint& newcomer);
   System::QUIC::Standing standing(const Peer& peer) const;

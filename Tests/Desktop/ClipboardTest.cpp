@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <future>
 
 #include "Base/Files/Files.h"
 #include "Desktop/Input/Input.h"
@@ -78,6 +79,31 @@ TEST(Clipboard, MarksSecrets) {
   clipboard->setText("hidden", {.secret = true});
   EXPECT_TRUE(mark());
   EXPECT_EQ(makeClipboard()->text(), std::nullopt);
+}
+
+TEST(Clipboard, ReadsWhatAnotherCopiesMeanwhile) {
+  auto clipboard = makeClipboard();
+  PlainWindow before({0, 0, 20, 20}, "before");
+  xcb_set_selection_owner(before.x(), before.number(), before.x().atom("CLIPBOARD"), XCB_CURRENT_TIME);
+  before.x().synchronise();
+  auto text = std::async(std::launch::async, [] { return makeClipboard()->text(); });
+  for (bool isHolder = true; isHolder;) {
+    auto event = before.x().waitForEvent();
+    if ((event->response_type & 0x7f) != XCB_SELECTION_REQUEST) continue;
+    auto& request = reinterpret_cast<const xcb_selection_request_event_t&>(*event);
+    isHolder = request.target != before.x().atom("UTF8_STRING");
+    if (!isHolder) clipboard->setText("한글");
+    xcb_selection_notify_event_t nothing = {.response_type = XCB_SELECTION_NOTIFY,
+                                            .time = request.time,
+                                            .requestor = request.requestor,
+                                            .selection = request.selection,
+                                            .target = request.target,
+                                            .property = XCB_NONE};
+    xcb_send_event(before.x(), false, request.requestor, XCB_EVENT_MASK_NO_EVENT,
+                   reinterpret_cast<const char*>(&nothing));
+    xcb_flush(before.x());
+  }
+  EXPECT_EQ(text.get(), "한글");
 }
 
 TEST(Clipboard, KnowsWhoseTextIsThere) {

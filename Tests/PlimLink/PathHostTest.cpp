@@ -19,19 +19,21 @@ using testing::HasSubstr;
 
 namespace {
 
-PlimCore::Policy quickPolicy() {
+PlimCore::Policy quickPolicy(double patience = 0) {
   PlimCore::Policy policy = PlimCore::Policy::standard();
   policy.pathTick = 0.02;
   policy.pathProbeRetry = 0.05;
   policy.pathKeepalive = 0.1;
-  policy.pathTrustFor = 0.3;
-  policy.pathPeerIdle = 1;
+  policy.pathTrustFor = 0.3 + patience;
+  policy.pathPeerIdle = 1 + patience;
   policy.stunHost = "localhost";
   return policy;
 }
 
 struct PathHostTest : testing::Test {
   using Kind = PathPacket::Kind;
+
+  explicit PathHostTest(double patience = 0) : policy(quickPolicy(patience)) {}
 
   static std::optional<std::string> heard(UDPSocket& socket, double seconds = 10) {
     std::optional<std::string> data;
@@ -61,7 +63,7 @@ struct PathHostTest : testing::Test {
   }
 
   static inline System::Address from;
-  PlimCore::Policy policy = quickPolicy();
+  PlimCore::Policy policy;
   std::mutex lock;
   std::string log;
   UDPSocket quic{"127.0.0.1", 0};  // in the listener's place
@@ -114,6 +116,47 @@ TEST_F(PathHostTest, FollowsThePhoneToItsBestPath) {
   while ((answer = heard(moved)) && PathPacket::read(*answer).kind != Kind::quic) {
   }
   EXPECT_EQ(answer, "answer");
+}
+
+struct PatientPathHostTest : PathHostTest {
+  PatientPathHostTest() : PathHostTest(60) {}
+};
+
+/// Somebody in the phone's network can send under its address, and knows none of its connection's ids.
+TEST_F(PatientPathHostTest, NobodyElseIsTakenForThePhone) {
+  for (const bool phoneProbes : {true, false}) {
+    UDPSocket phone("127.0.0.1", 0), stranger("127.0.0.1", 0);
+    begin(phone);
+    const System::Address hop = from;
+    const std::string own = PathPacket::newToken(), strange = PathPacket::newToken();
+    if (phoneProbes) say(phone, PathPacket{Kind::pong, own, probe(phone, own).second.tx}.bytes());
+    say(phone, PathPacket{Kind::probe, strange, 1}.bytes());
+    for (int round = 0; round < 5; round++) {
+      // Both answer whatever probe comes, and the stranger has the last word.
+      for (UDPSocket* each : {&phone, &stranger}) {
+        if (each == &stranger) say(stranger, PathPacket{Kind::probe, strange, 2}.bytes());
+        while (const std::optional<std::string> came = heard(*each, 0.02)) {
+          const PathPacket packet = PathPacket::read(*came);
+          if (packet.kind == Kind::probe) say(*each, PathPacket{Kind::pong, packet.token, packet.tx}.bytes());
+        }
+      }
+      say(phone, "quic");
+      EXPECT_EQ(heard(quic), "quic");
+      EXPECT_EQ(from, hop);
+      say(stranger, "junk");
+      EXPECT_EQ(heard(quic, 0.02), std::nullopt);
+      for (const std::string& each : {std::string("junk"), PathPacket{Kind::probe, strange, 3}.bytes()}) {
+        phone.send(each, {"127.0.0.2", paths.port()});
+      }
+      EXPECT_EQ(heard(quic), "junk");
+      quic.send("for the phone", hop);
+      std::optional<std::string> answer;
+      while ((answer = heard(phone, 1)) && PathPacket::read(*answer).kind != Kind::quic) {
+      }
+      EXPECT_EQ(answer, "for the phone") << phoneProbes << " " << round;
+      EXPECT_EQ(from.host, "127.0.0.1") << "where the phone looks for it";
+    }
+  }
 }
 
 TEST_F(PathHostTest, TriesAnAddressAgainThatWasSilent) {

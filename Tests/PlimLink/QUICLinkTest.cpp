@@ -3,8 +3,13 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <mutex>
+#include <set>
+
+#include "Base/Threads/Task.h"
 #include "Fakes/Eventually.h"
 #include "Fakes/Phone.h"
+#include "System/UDP/UDPSocket.h"
 
 using namespace PlimLink;
 using PlimProtocol::MessageKind;
@@ -21,8 +26,8 @@ const System::KeyAndCertificates& hostIdentity() {
 /// The host's side of links: keeps what happens on them until it is taken.
 class Host {
  public:
-  explicit Host(double idle = 30, uint16_t port = 0) {
-    port_ = QUICLink::serve({.address = "127.0.0.1", .port = port, .identity = hostIdentity(), .idle = idle},
+  explicit Host(double idle = 30, uint16_t port = 0, const std::string& address = "127.0.0.1") {
+    port_ = QUICLink::serve({.address = address, .port = port, .identity = hostIdentity(), .idle = idle},
                             [this](const auto& link, auto event) {
                               Base::Monitor::Hold hold(monitor_);
                               link_ = link;
@@ -129,6 +134,66 @@ TEST(QUICLink, NoticesAPhoneThatIsGoneAndFollowsOneThatMoves) {
   EXPECT_FALSE(both.host.next<LinkEvent::Closed>(3)) << "a quiet link lives on";
   both.phone.vanish();
   EXPECT_EQ(both.host.next<LinkEvent::Closed>().value().reason, "the peer is silent");
+}
+
+/// Stands between a phone and its host, and reads along.
+class Tap {
+ public:
+  explicit Tap(uint16_t host) : host_{"127.0.0.1", host} {}
+
+  uint16_t port() const { return front_.port(); }
+  std::string first() {
+    std::lock_guard hold(lock_);
+    return first_;
+  }
+  /// From which addresses the host has spoken.
+  std::set<std::string> hosts() {
+    std::lock_guard hold(lock_);
+    return hosts_;
+  }
+
+ private:
+  void work() {
+    while (Base::pause(Base::monotonicClock(), 0.0005)) {
+      std::lock_guard hold(lock_);
+      while (const auto packet = front_.receive()) {
+        if (first_.empty()) first_ = packet->data;
+        phone_ = packet->from;
+        back_.send(packet->data, host_);
+      }
+      while (const auto packet = back_.receive()) {
+        hosts_.insert(packet->from.host);
+        front_.send(packet->data, phone_);
+      }
+    }
+  }
+
+  const System::Address host_;
+  System::Address phone_;
+  System::UDPSocket front_{"127.0.0.1", 0}, back_{"127.0.0.1", 0};
+  std::mutex lock_;
+  std::string first_;
+  std::set<std::string> hosts_;
+  Base::Task task_{"tap", [this] { work(); }};
+};
+
+TEST(QUICLink, SpeaksFromWhereThePhoneFoundItWhateverOthersSendAgain) {
+  Host host(30, 0, "0.0.0.0");
+  Tap tap(host.port());
+  Phone phone;
+  phone.connect("127.0.0.1", tap.port(), host.key());
+  ASSERT_TRUE(host.next<LinkEvent::Opened>());
+  System::UDPSocket stranger("127.0.0.1", 0);
+  const System::Address elsewhere{"127.0.0.2", host.port()};
+  for (int round = 0; round < 10; round++) {
+    stranger.send(tap.first(), elsewhere);
+    // What belongs to no connection is answered, so what came before it has been read.
+    stranger.send("@" + std::string(60, 'x'), elsewhere);
+    EXPECT_TRUE(eventually([&] { return stranger.receive().has_value(); }));
+    host.link()->sendControl(MessageKind::tick, "");
+    EXPECT_TRUE(phone.next(MessageKind::tick));
+  }
+  EXPECT_THAT(tap.hosts(), testing::ElementsAre("127.0.0.1"));
 }
 
 TEST(QUICLink, GoesOnAtOnceWithAPhoneThatIsBackFromATunnel) {

@@ -21,6 +21,10 @@ class Question {
                       XCB_CW_EVENT_MASK, &events);
   }
 
+  xcb_window_t holder() {
+    const auto now = X11_ASK(x_, get_selection_owner, selection_);
+    return now ? now->owner : xcb_window_t(XCB_NONE);
+  }
   /// Missing when the holder has nothing of the kind.
   std::optional<std::string> ask(std::string_view kind) {
     xcb_convert_selection(x_, window_, selection_, x_.atom(kind), place_, XCB_CURRENT_TIME);
@@ -101,9 +105,16 @@ std::optional<std::string> readClipboard(std::string_view selection) {
   Question question(*x, selection);
   // Looked at on both sides, since another text can come in between.
   const auto isSecret = [&] { return question.offers(secretMark) || question.ask(secretMark) == "secret"; };
-  if (isSecret()) return std::nullopt;
-  std::optional<std::string> text = question.text();
-  return isSecret() ? std::nullopt : text;
+  const auto read = [&]() -> std::optional<std::string> {
+    if (isSecret()) return std::nullopt;
+    std::optional<std::string> text = question.text();
+    return isSecret() ? std::nullopt : text;
+  };
+  const xcb_window_t before = question.holder();
+  std::optional<std::string> text = read();
+  // One that has just lost it answers nothing.
+  const xcb_window_t now = question.holder();
+  return now == before || now == XCB_NONE ? text : read();
 }
 
 }  // namespace Desktop

@@ -589,7 +589,7 @@ bool Hands::enter(const std::string& tab, PageObject& field, std::string text, P
 }
 
 std::string Hands::howItTakes(const PageObject& field) {
-  constexpr std::string_view ways[] = {"text", "boxes", "drawn", "keys", "parts", "date", "away"};
+  constexpr std::string_view ways[] = {"text", "boxes", "drawn", "keys", "parts", "date", "mask", "away"};
   const JSON answer = reader_.run(field, Scripts::takes);
   const std::string takes = answer.string() ? *answer.string() : "the page is changing";
   if (std::ranges::count(ways, takes) == 0) throw BrowserRefused(takes + ". Nothing was typed");
@@ -606,7 +606,9 @@ bool Hands::putInto(const PageObject& field, const std::string& page, const std:
     return true;
   }
   if (takes == "boxes" && isHidden) return reader_.run(field, Scripts::insertEach, {text}) == JSON(true);
-  if (takes == "keys" || takes == "parts" || takes == "boxes") {
+  const bool fillsMask = takes == "mask" && !isHidden &&
+                         std::ranges::all_of(text, [](char it) { return PageKey::typing(it).has_value(); });
+  if (takes == "keys" || takes == "parts" || takes == "boxes" || fillsMask) {
     pressAll(field, page, text, isLast || takes != "keys");
     return true;
   }

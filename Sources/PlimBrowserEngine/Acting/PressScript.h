@@ -31,6 +31,7 @@
       if (through && hit.nodeName === 'CANVAS') return holds(around(hit), e);
       return e.nodeName === 'CANVAS' && !hit.closest(pressed) && isClear(hit, around(e));
     }
+    if (through && e.matches('input[role=combobox]')) return true;  // the box around it opens its list
     // What lies around it counts within the same control, and in an editor that draws its lines by itself.
     return !e.matches(pressed) && (!!hit.closest(pressed) || ['pointer', 'text'].includes(getComputedStyle(hit).cursor));
   };
@@ -67,7 +68,7 @@ inline constexpr std::string_view guardPresses = R"((() => {
     const its = awaited, now = its && its.event;
     let rest = 5;
     const look = () => rest-- ? queueMicrotask(look) : now.left = isThere(its);
-    if (now && event.isTrusted && now.time === event.timeStamp) look();
+    if (now && event.isTrusted && (event.type === 'focusin' || now.time === event.timeStamp)) look();
   };
   const judge = (its, event) => {
     const moves = event.type === 'pointerover' || event.type === 'pointermove';
@@ -99,7 +100,7 @@ inline constexpr std::string_view guardPresses = R"((() => {
     for (const kind of ['pointerover', 'pointermove', 'pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click',
                         'auxclick', 'contextmenu', 'dblclick', 'keydown']) addEventListener(kind, see, true);
     for (const kind of ['pointerover', 'mouseover', 'pointermove', 'mousemove', 'pointerdown', 'mousedown', 'pointerup',
-                        'mouseup', 'click', 'auxclick', 'contextmenu', 'dblclick']) addEventListener(kind, heard);
+                        'mouseup', 'click', 'auxclick', 'contextmenu', 'dblclick', 'focusin']) addEventListener(kind, heard);
   };
   listen();
   globalThis.presses = {

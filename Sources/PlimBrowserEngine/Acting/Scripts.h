@@ -221,7 +221,8 @@ inline constexpr std::string_view scrolled = R"(async function(dx, dy, before) {
 
 /// How what has the keyboard takes a text: as a whole ("text"), one sign for each box ("boxes"), by the browser's own
 /// hands ("drawn"), as single keys ("keys"), so for the parts of a date ("parts") unless the browser's own field takes
-/// all of it ("date"), no more ("away"), or not at all: then the answer says why.
+/// all of it ("date"), key by key between the signs that it shows already ("mask"), no more ("away"), or not at all:
+/// then the answer says why.
 inline constexpr std::string_view takes = R"(function() {
   if (!this.isContentEditable && this.getRootNode().activeElement !== this) return 'away';
   if (['date', 'month', 'week', 'time', 'datetime-local'].includes(this.type)) return 'date';
@@ -231,6 +232,11 @@ inline constexpr std::string_view takes = R"(function() {
   if (this.closest('[role=grid],[role=treegrid]') &&
       !this.checkVisibility({opacityProperty: true, visibilityProperty: true})) return 'keys';
   const fields = ['text', 'search', 'email', 'tel', 'url', 'number', 'password', 'textarea'];
+  if (this.nodeName === 'INPUT' && fields.includes(this.type)) {
+    // Some tell scripts only what was filled in.
+    const shown = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value').get.call(this);
+    if (shown !== this.value || /_[^\p{L}\d]*_/u.test(shown)) return 'mask';
+  }
   if (this.isContentEditable || fields.includes(this.type)) return 'text';
   if (this.editContext) return 'drawn';
   if (this.nodeName === 'SELECT') return 'a list has the keyboard; set_value takes one of its choices';
@@ -408,7 +414,12 @@ inline constexpr std::string_view setValue = R"(async function(value, sign) {)" 
   if (e.type === 'file') return {no: 'attach_file gives it a file'};
   const elsewhere = {no: 'the keyboard does not go to it, as it is not shown or its page keeps the keyboard ' +
                          'elsewhere; nothing was typed'};
+  const isLeft = !isIn(e) && document.activeElement !== document.body;
   e.focus();
+  if (isLeft) {  // the page may draw all fields anew for what was in the one before
+    await pause(30);
+    if (!this.isConnected || !saysStill(this, sign)) return {gone: true};
+  }
   if (['date', 'time', 'month', 'week', 'datetime-local', 'color', 'range'].includes(e.type)) {
     const set = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value').set;
     const before = e.value;
@@ -494,7 +505,16 @@ inline constexpr std::string_view watchLeaving = R"(function() {)" PLIM_FIELD R"
   e.plimWatched = true;
   delete e.plimLeft;
   const root = e.getRootNode(), leaving = ['change', 'blur'], ends = ['pointerup', 'keyup'];
-  let held = null;
+  let held = null, last = e.value, follows = 0;
+  // What comes without keys or a press is the page's own, as what a slow server sends for a form that is filled already.
+  const follow = () => {
+    follows++;
+    setTimeout(() => {
+      follows--;
+      last = e.value;
+    });
+  };
+  for (const each of ['input', ...ends]) addEventListener(each, follow, true);
   const hold = event => {  // before its page hears of it
     if (event.target !== e || held !== null) return;
     held = e.value;
@@ -502,13 +522,14 @@ inline constexpr std::string_view watchLeaving = R"(function() {)" PLIM_FIELD R"
   };
   for (const each of leaving) root.addEventListener(each, hold, true);
   e.addEventListener('focusout', () => {
-    const before = held === null ? e.value : held;
+    const written = !follows ? last : held === null ? e.value : held;
     for (const each of leaving) root.removeEventListener(each, hold, true);
+    for (const each of ['input', ...ends]) removeEventListener(each, follow, true);
     delete e.plimWatched;
     let isSeen = false;
     const look = () => {
       for (const end of ends) removeEventListener(end, look, true);
-      if (!isSeen) e.plimLeft = {held: before, now: e.value};
+      if (!isSeen) e.plimLeft = {held: written, now: e.value};
       isSeen = true;
     };
     // Before a press does more than to leave it.

@@ -93,6 +93,14 @@ std::optional<SaidRole> roleIn(const JSON& answer) {
   return said;
 }
 
+/// Whether there are words, a button or a field: more than the frame that a page fills later.
+bool showsAnything(const PlimCore::AXNode& page) {
+  constexpr std::string_view shown[] = {"AXStaticText", "AXHeading", "AXLink", "AXButton"};
+  return std::ranges::any_of(page.children, [&](const PlimCore::AXNode& each) {
+    return std::ranges::count(shown, each.role) > 0 || isTextField(each.role) || showsAnything(each);
+  });
+}
+
 std::optional<WebOrigin> siteOf(std::string_view address) {
   const bool isWeb = address.starts_with("https://") || address.starts_with("http://");
   return isWeb ? WebOrigin::of(address) : std::nullopt;
@@ -193,19 +201,21 @@ bool PageReader::waitForViewer(const std::string& tab) {
   return true;
 }
 
-bool PageReader::waitForWords(const std::string& tab) {
-  constexpr std::string_view look = R"((async () => {
-    const most = 4000, shows = () => !!document.body &&
+std::optional<bool> PageReader::waitForWords(const std::string& tab, bool isShown) {
+  // Scripts see none of the words in a shadow tree: the outline is looked at again now and then.
+  constexpr std::string_view look = R"((async isShown => {
+    const most = 4000, until = Math.min(performance.now() + 200, most), shows = () => isShown || !!document.body &&
       (document.body.innerText.trim() !== '' || !!document.querySelector('input,button,img,svg,canvas,video,iframe'))
-    if (!document.scripts.length) return false
-    while (!shows() && performance.now() < most) await new Promise(done => setTimeout(done, 50))
-    return shows()
-  })())";
+    if (!document.scripts.length) return null
+    while (!shows() && performance.now() < until) await new Promise(done => setTimeout(done, 50))
+    return shows() || (performance.now() < most ? false : null)
+  }))";
+  const std::string script = std::string(look) + (isShown ? "(true)" : "(false)");
   try {
     const JSON answer = tabs_.call(tabs_.at(tab).session, "Runtime.evaluate",
-                                   {{"expression", look}, {"awaitPromise", true}, {"returnByValue", true}});
-    const JSON* result = answer["result"];
-    return result && result->isTrue("value");
+                                   {{"expression", script}, {"awaitPromise", true}, {"returnByValue", true}});
+    const JSON *result = answer["result"], *shows = result ? (*result)["value"] : nullptr;
+    return shows ? shows->boolean() : std::nullopt;
   } catch (const CallRefused&) {
     return true;  // it has led to another page
   }
@@ -214,7 +224,18 @@ bool PageReader::waitForWords(const std::string& tab) {
 PlimCore::AXSnapshot PageReader::read(const std::string& tab) {
   PageTree page = tree(tab);
   constexpr size_t next = 3;  // elements of a page that shows next to nothing
-  if (page.elements.size() <= next && (waitForViewer(tab) || waitForWords(tab))) page = tree(tab);
+  bool isDrawn = page.elements.size() > next;
+  if (!isDrawn && waitForViewer(tab)) {
+    page = tree(tab);
+    isDrawn = true;
+  }
+  constexpr int most = 25;  // looks: a page that loads itself again and again may begin anew with each
+  for (int looks = 0; !isDrawn && looks < most; looks++) {
+    const std::optional<bool> shows = waitForWords(tab, showsAnything(page.root));
+    if (!shows) break;
+    page = tree(tab);
+    isDrawn = *shows;
+  }
   PlimCore::AXSnapshot snapshot;
   snapshot.id = std::string(PlimCore::PlimBrowser::snapshotPrefix) + std::to_string(PlimCore::IDRun::shared().next());
   snapshot.app = "plim browser";

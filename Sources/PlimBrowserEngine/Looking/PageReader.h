@@ -85,8 +85,9 @@ class PageReader {
 
   /// Waits for the viewer of a document that is no page, and tells the agent how to read it.
   bool waitForViewer(const std::string& tab);
-  /// Waits for what the scripts of a new page draw, as long as it shows nothing at all. Whether it shows something now.
-  bool waitForWords(const std::string& tab);
+  /// Waits a moment for what the scripts of a new page draw, unless its outline has `isShown` something. Whether it
+  /// shows anything now; missing when nothing more is to come.
+  std::optional<bool> waitForWords(const std::string& tab, bool isShown);
   /// Asks the browser what elements are that say nothing in their page.
   SaidRoles ask(const std::vector<PageNode>& silent);
   Kept kept(const std::string& element);

@@ -371,12 +371,18 @@ std::vector<std::string> Tabs::makeRoom(const std::string& opener) {
     {
       Base::Monitor::Hold hold(monitor_);
       if (tabs_.size() < static_cast<size_t>(policy_.browserTabsMax)) return closed;
-      std::map<std::string, int> counts = {{ownerFor(opener), 1}};
-      for (const auto& [id, tab] : tabs_) counts[tab.owner]++;
+      const std::string owner = ownerFor(opener);
+      std::map<std::string, int> counts = {{owner, 1}};
+      int64_t last = 0;  // used by the agent of the new one, which may go on with both
+      for (const auto& [id, tab] : tabs_) {
+        counts[tab.owner]++;
+        if (tab.owner == owner) last = std::max(last, tab.used);
+      }
       // Those that the person has are not in the way.
       auto use = [&](const auto& each) {
         const Tab& tab = each.second;
-        return std::tuple(tab.turn.has_value(), tab.withPerson.has_value(), tab.unsent, -counts[tab.owner], tab.used);
+        return std::tuple(tab.turn.has_value(), tab.withPerson.has_value(), tab.used == last, tab.unsent,
+                          -counts[tab.owner], tab.used);
       };
       oldest = std::ranges::min_element(tabs_, {}, use)->second;
     }
@@ -560,12 +566,13 @@ void Tabs::settle(const std::string& tab) {
   if (found == tabs_.end() || !found->second.stops.empty()) return;
   Tab& it = found->second;
   it.inStep = false;
-  it.reads.clear();
   const double now = Base::monotonicClock().now();
   for (const auto& [id, each] : std::exchange(it.requests, {})) {
     if (each.until <= now || now >= most) it.slow.insert(each.address);
     it.unanswered = it.unanswered || each.sends;
+    it.reading = it.reading || (!each.sends && !each.answers && it.reads[each.address].times <= mostReads);
   }
+  it.reads.clear();
 }
 
 void Tabs::waitForPage(const std::string& tab, bool closes) {
@@ -591,7 +598,7 @@ void Tabs::waitForPage(const std::string& tab, bool closes) {
 void Tabs::beginStep(const std::string& tab) {
   with(tab, [](Tab& it) {
     it.inStep = true;
-    it.unanswered = false;
+    it.unanswered = it.reading = false;
     it.requests.clear();
   });
 }
@@ -627,7 +634,7 @@ void Tabs::heardOfServer(const Connection::Event& event) {
       if (now - reads.last > atOnce) reads = {reads.times + 1, now};
     }
     const double wait = found->second.slow.contains(address) ? 0 : sends ? sendWait : readWait;
-    requests[id] = {std::move(address), sends, now + wait};
+    requests[id] = {.address = std::move(address), .sends = sends, .until = now + wait};
     return;  // nobody waits for a beginning
   }
   if (params.textAt("type") == "Document" && params.textAt("errorText") == authenticates) {
@@ -638,6 +645,7 @@ void Tabs::heardOfServer(const Connection::Event& event) {
   if (request == requests.end()) return;
   if (event.method == "Network.responseReceived") {
     request->second.sends = false;
+    request->second.answers = true;
     request->second.until = std::min(request->second.until, now + restWait);  // some go on for as long as the page
   } else if (event.method == "Network.loadingFinished" || event.method == "Network.loadingFailed") {
     requests.erase(request);

@@ -47,8 +47,9 @@ class Tabs {
   /// Makes a tab of a page that the browser has already.
   void take(const std::string& target, const std::string& tab, const std::optional<std::string>& opener);
   /// When there are as many tabs as may be, closes the one used longest ago of the agent that has most of them, so that
-  /// none takes away all of another's; those with something that was typed and not sent come last. The new one is for
-  /// the agent of the running call, or for that of `opener`; it is to be told what is given back.
+  /// none takes away all of another's; those with something that was typed and not sent come last, and behind them the
+  /// one that the new one's agent has used last. That is the agent of the running call, or that of `opener`; it is to
+  /// be told what is given back.
   std::vector<std::string> makeRoom(const std::string& opener = {});
   std::vector<PlimCore::BrowserTabInfo> list();
   /// The open tab whose page opened a window that has closed since.

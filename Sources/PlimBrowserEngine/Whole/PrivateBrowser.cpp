@@ -398,11 +398,12 @@ void PrivateBrowser::attach(const std::vector<std::string>& paths, const std::op
 }
 
 std::pair<std::string, PageObject> PrivateBrowser::fieldWaiting(const Place& tab) {
-  std::string its = tabs_.pick(tab ? tab : waitingForFile());
-  std::optional<PageObject> field = reader_.waiting(its);
+  const Place waiting = tab ? tab : waitingForFile();
+  std::string its = waiting ? tabs_.pick(waiting) : "";
+  std::optional<PageObject> field = waiting ? reader_.waiting(its) : std::nullopt;
   if (!field) {
     throw PlimCore::BrowserRefused(
-        "no file chooser is open in this tab; pass element, the page's file field from observe, or click the page's "
+        "no file chooser is open; pass element, the page's file field from observe, or click the page's "
         "upload button first");
   }
   return {std::move(its), std::move(*field)};
@@ -631,16 +632,21 @@ PlimCore::AXSnapshot PrivateBrowser::read(const Place& tab) {
 
 std::vector<std::string> PrivateBrowser::news(const std::string& tab) {
   std::vector<std::string> notes;
-  bool isOurs = false, waits = false;
+  bool isOurs = false, waits = false, reads = false;
   tabs_.with(tab, [&](Tab& it) {
     notes = std::exchange(it.notes, {});
     isOurs = it.stops.empty() && !it.turn;
     waits = std::exchange(it.unanswered, false);
+    reads = std::exchange(it.reading, false);
   });
   if (waits) {
     notes.emplace_back(
         "its page has sent something and has no answer yet, though it may not show that: look again before you press "
         "anything twice");
+  } else if (reads) {
+    notes.emplace_back(
+        "its page still waits for something that it asked a server for: what is missing now may come, and fields may "
+        "be filled anew. find with wait waits for what you expect");
   }
   try {
     for (const std::string& each : isOurs ? tabs_.passed(tab) : std::vector<std::string>()) {

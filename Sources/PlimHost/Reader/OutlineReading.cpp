@@ -26,12 +26,13 @@ using Desktop::Element;
 
 namespace {
 
-/// An application's windows as a person sees them, the frontmost first.
+/// An application's windows as a person sees them, the frontmost first, and behind these as another desktop has them.
 std::vector<Element> frontFirst(const AXReader& reader, const std::vector<Element>& windows) {
   if (windows.size() < 2) return windows;
-  const std::vector<Desktop::Window> order = reader.services().windows.windows(true);
+  std::vector<Desktop::Window> order = reader.services().windows.windows(false);
+  std::ranges::stable_sort(order, {}, [](const auto& each) { return std::pair(!each.onScreen, each.minimised); });
   const std::vector<std::optional<uint32_t>> numbers = reader.accessibility().windowNumbers(windows);
-  std::multimap<size_t, Element> sorted;  // by their place in that order; those that do not show come last
+  std::multimap<size_t, Element> sorted;  // by their place in that order; those without one come last
   for (size_t i = 0; i < windows.size(); i++) {
     const auto place = std::ranges::find(order, numbers[i].value_or(0), &Desktop::Window::number);
     sorted.emplace(place - order.begin(), windows[i]);

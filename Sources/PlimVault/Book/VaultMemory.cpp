@@ -199,6 +199,7 @@ OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, 
     const bool wentSince = replaced.contains(digestOf(box.box.bytes)) || replaced.contains(asContent(digest));
     const auto its = mine.find(box.id);
     if (its == mine.end()) return wentSince || before.contains(digest);
+    if (digest == digestOf(*its->second)) return false;  // its own writes tell other devices what came when
     return !isLater(there, *its->second) && (wentSince || isLater(*its->second, there));
   };
   for (size_t at = boxes.size(); at-- > 0;) {

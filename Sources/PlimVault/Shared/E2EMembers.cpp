@@ -194,10 +194,16 @@ void E2EStore::recover(const RecoveryCode& code) {
   const std::vector<VaultMember> members = {{sealer().me(), services_.name, {}},
                                             {its, std::string(VaultBook::recoveryName), {}}};
   VaultState next = VaultBook::rekey(vault, members, *recovery);
-  const VaultWrite write = server().write(next, vault.state.version, id, *recovery);
-  if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy);
-  next.version = write.version;
-  device().save({id, vault.state.members, {key.raw}});  // so that it remembers who is out
+  // The list as it was, so that this device remembers who is out. First, since on a full disk nobody would be in then.
+  device().save({id, vault.state.members, {key.raw}});
+  try {
+    const VaultWrite write = server().write(next, vault.state.version, id, *recovery);
+    if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy);
+    next.version = write.version;
+  } catch (...) {
+    device().forget();
+    throw;
+  }
   wrote(next);
 }
 

@@ -175,6 +175,14 @@ Standing Porter::standing(const Address& at) const {
   return best;
 }
 
+Standing Porter::sender(std::string_view packet) const {
+  const std::optional<Head> head = Head::read(packet);
+  if (!head) return Standing::unfinished;
+  Base::Monitor::Hold hold(monitor_);
+  const auto found = byID_.find(std::string(head->to));
+  return found == byID_.end() ? Standing::unfinished : found->second->standing;
+}
+
 std::pair<size_t, size_t> Porter::strangers(const std::string& host) const {
   Base::Monitor::Hold hold(monitor_);
   std::set<const Guest*> all;

@@ -49,6 +49,7 @@ class Porter final : public Doorkeeper {
 
   Verdict judge(std::string_view packet, const Address& from) const override;
   Standing standing(const Address& at) const override;
+  Standing sender(std::string_view packet) const override;
 
   /// Reads a first packet; missing when it is none. With `from`, its proof has to be of that address.
   std::optional<First> first(std::string_view packet, const Address* from) const;

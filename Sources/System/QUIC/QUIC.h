@@ -92,6 +92,9 @@ class Doorkeeper {
   virtual Verdict judge(std::string_view packet, const Address& from) const = 0;
   /// Who the port has at an address.
   virtual Standing standing(const Address& at) const = 0;
+  /// Who the port has under the id that a packet names. Only both ends of a connection know its ids, and who reads
+  /// along.
+  virtual Standing sender(std::string_view packet) const = 0;
 };
 
 /// Somebody who takes up a place.

@@ -67,6 +67,11 @@ uint64_t nanoseconds() { return static_cast<uint64_t>(Base::monotonicClock().now
 /// The library's calls, with the connection that they are about.
 struct Session::Calls {
   static Session& of(void* user) { return *static_cast<Session*>(user); }
+  /// The same, told by the peer.
+  static Session& told(void* user) {
+    of(user).hasNews_ = true;
+    return of(user);
+  }
 
   static void random(uint8_t* bytes, size_t count, const ngtcp2_rand_ctx*) { fillRandom(bytes, count); }
   static int newConnectionID(ngtcp2_conn*, ngtcp2_cid* id, uint8_t* token, size_t, void* user) {
@@ -80,33 +85,33 @@ struct Session::Calls {
     return 0;
   }
   static int handshakeCompleted(ngtcp2_conn*, void* user) {
-    of(user).ready();
+    told(user).ready();
     return 0;
   }
   static int streamOpen(ngtcp2_conn*, int64_t stream, void* user) {
-    of(user).stream_ = stream;
+    told(user).stream_ = stream;
     return 0;
   }
   static int streamData(ngtcp2_conn*, uint32_t flags, int64_t, uint64_t, const uint8_t* data, size_t count, void* user,
                         void*) {
-    of(user).received({reinterpret_cast<const char*>(data), count}, flags & NGTCP2_STREAM_DATA_FLAG_FIN);
+    told(user).received({reinterpret_cast<const char*>(data), count}, flags & NGTCP2_STREAM_DATA_FLAG_FIN);
     return 0;
   }
   static int streamConfirmed(ngtcp2_conn*, int64_t, uint64_t, uint64_t count, void* user, void*) {
-    of(user).outgoing_.confirmed(count);
+    told(user).outgoing_.confirmed(count);
     return 0;
   }
   static int streamReset(ngtcp2_conn*, int64_t, uint64_t, uint64_t, void* user, void*) {
-    of(user).received({}, true);
+    told(user).received({}, true);
     return 0;
   }
   static int datagram(ngtcp2_conn*, uint32_t, const uint8_t* data, size_t count, void* user) {
-    if (of(user).owner_) of(user).owner_->datagram({reinterpret_cast<const char*>(data), count});
+    if (told(user).owner_) of(user).owner_->datagram({reinterpret_cast<const char*>(data), count});
     return 0;
   }
 
   static int datagramArrived(ngtcp2_conn*, uint64_t number, void* user) {
-    of(user).tell(of(user).datagrams_.arrived(number));
+    told(user).tell(of(user).datagrams_.arrived(number));
     return 0;
   }
   static int datagramLost(ngtcp2_conn*, uint64_t number, void* user) {
@@ -289,10 +294,12 @@ void Session::read(const UDPSocket::Packet& packet) {
   const sockaddr_in from = socketAddress(packet.from.host, packet.from.port).value();
   const ngtcp2_path path = pathTo(from);
   const ngtcp2_pkt_info info{};
+  hasNews_ = false;
   const int result =
       ngtcp2_conn_read_pkt(connection_.get(), &path, &info, reinterpret_cast<const uint8_t*>(packet.data.data()),
                            packet.data.size(), nanoseconds());
-  line_ = packet.line;
+  // Others can send what looks like the peer's, or was, to any address of this machine.
+  if (hasNews_ || !line_) line_ = packet.line;
   heardAt_ = Base::monotonicClock().now();
   if (guest_->at != packet.from) seat_.porter->move(*guest_, packet.from);
   if (result == 0) return askAgain();

@@ -104,6 +104,7 @@ class Session final : public Connection, public std::enable_shared_from_this<Ses
 
   const std::shared_ptr<Porter::Guest> guest_ = std::make_shared<Porter::Guest>();
   std::optional<UDPSocket::Line> line_;  ///< on which the peer was last heard
+  bool hasNews_ = false;                 ///< the packet that is being read said something new, so it is the peer's
   std::atomic<double> heardAt_ = 0;
   uint64_t askedAt_ = 0;  ///< whether the peer hears again, before its time
   Memory memory_;         ///< of the connection

@@ -8,6 +8,8 @@
 #include "Base/Threads/Task.h"
 #include "Base/Threads/Within.h"
 #include "Desktop/Apps/Apps.h"
+#include "Desktop/Input/Input.h"
+#include "Desktop/Session/Session.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Session/SessionCore.h"
 #include "PlimHost/Input/KeyboardOwner.h"
@@ -201,6 +203,11 @@ bool StreamScreen::reaches(const PlimProtocol::PointerEvent& event) {
 
 bool StreamScreen::reaches(const std::optional<Desktop::Point>& at) {
   const uint32_t shown = picture_.window();
+  // Whatever window is active, a lock would take it for a password.
+  if (shown && isLocked()) {
+    logLine("input left out: a window is shown, and the screen is locked");
+    return false;
+  }
   if (const auto there = at ? target(at) : std::nullopt; !there || !there->menu) menus_.makeWay();
   // What an agent opened gives the keyboard back first: it may be a dialog of the shown window.
   if (!at && (!shown || !isActive(shown))) keyboard_.comeHome();
@@ -210,6 +217,21 @@ bool StreamScreen::reaches(const std::optional<Desktop::Point>& at) {
   if (!shown || isThere() || (keyboard_.goTo(shown) && Base::within(order, 0.005, isThere))) return !meetsHidden(at);
   logLine(fmt::format("input left out: window {} is shown, and does not come to the front", shown));
   return false;
+}
+
+bool StreamScreen::isLocked() {
+  constexpr uint16_t shift = 56;
+  constexpr double opening = 0.5, pause = 10;
+  const auto isOpen = [&] { return !desktop_.session->locked(); };
+  const double now = Base::monotonicClock().now();
+  if (isOpen()) {
+    woken_ = 0;
+    return false;
+  }
+  if (now < woken_ + pause) return true;
+  woken_ = now;
+  for (const bool down : {true, false}) desktop_.input->key(shift, down, 0);
+  return !Base::within(opening, 0.02, isOpen);
 }
 
 bool StreamScreen::isActive(uint32_t window) const {

@@ -69,6 +69,8 @@ class StreamScreen final : public DeviceScreen {
   /// where it would go elsewhere.
   bool reaches(const std::optional<Desktop::Point>& at);
   bool reaches(const PlimProtocol::PointerEvent& event);
+  /// Whether a lock has the keyboard. What hides the screen and asks for nothing goes.
+  bool isLocked();
   bool isActive(uint32_t window) const;
   bool isInFront(uint32_t shown, const std::optional<Desktop::Point>& at) const;
   /// What gets input there.
@@ -93,6 +95,7 @@ class StreamScreen final : public DeviceScreen {
   std::set<std::string> iconsAsked_;
 
   std::atomic<uint32_t> inTheWay_ = 0;
+  std::atomic<double> woken_ = 0;     ///< when the lock that is up last got a key from here, on the monotonic clock
   Base::Worker opens_{"plim.opens"};  // a program takes its time to come up, and the person goes on meanwhile
   DeviceInputs inputs_;
 };

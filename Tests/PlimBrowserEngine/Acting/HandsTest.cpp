@@ -118,6 +118,13 @@ TEST_F(HandsTest, PressesACanvasThroughTheClearLayerThatTakesThePointer) {
   EXPECT_THAT(refusal([&] { click("Sheet"); }), HasSubstr("nothing was done"));
 }
 
+TEST_F(HandsTest, PressesTheBoxAroundAFieldThatLetsThePointerThrough) {
+  show(R"html(<div id=box><input role=combobox aria-label=Job readonly style="pointer-events:none"></div><script>
+    box.addEventListener('click', () => document.title = 'open')</script>)html");
+  click("Job");
+  EXPECT_EQ(title(), "open");
+}
+
 TEST_F(HandsTest, PressesALineOfAnEditorThatDrawsItself) {
   show(
       R"html(<div id=editor style="cursor:text"><div style="pointer-events:none"><div>one</div><div>two</div></div></div>
@@ -374,6 +381,19 @@ TEST_F(HandsTest, TellsWhereAValueWaitsForAChoice) {
 }
 
 /// Such pages hear of a text by its keys, and put back what they know of when the field is left.
+TEST_F(HandsTest, FillsAFormThatIsDrawnAnewForEachFieldThatIsLeft) {
+  show(R"html(<form><input aria-label=First><input aria-label=Last><input aria-label=Born type=date></form><script>
+    const fields = [...document.querySelectorAll('input')], kept = ['', '', '']
+    fields.forEach((field, i) => field.onblur = () => {
+      kept[i] = field.value
+      setTimeout(() => fields.forEach((each, j) => each.value = kept[j]))
+    })</script>)html");
+  for (const auto& [name, value] : {std::pair("First", "Ann"), {"Last", "Weber"}, {"Born", "1990-04-07"}}) {
+    EXPECT_EQ(refusal([&] { browser->setValue(find(name), value, {}); }), "done") << name;
+  }
+  EXPECT_THAT(outline(), AllOf(HasSubstr("Ann"), HasSubstr("Weber"), HasSubstr("1990-04-07")));
+}
+
 TEST_F(HandsTest, FillsFieldsThatWaitForKeys) {
   show(
       R"html(<title>-</title><input aria-label=Day onkeyup="this.known = this.value" onblur="this.value = this.known || ''"
@@ -402,6 +422,16 @@ TEST_F(HandsTest, TellsWhatAFieldMadeOfItsTextWhenItWasLeft) {
   };
   EXPECT_THAT(notes("12.50"), HasSubstr("its page changed \"12.50\" to nothing"));
   EXPECT_EQ(notes("12,50"), "") << "the button emptied it";
+  // As where a slow server fills a form that is filled already.
+  show(R"html(<input aria-label=Name><button>Save</button><script>new BroadcastChannel('late').onmessage = () => {
+    document.querySelector('input').value = 'Old'
+    document.title = 'filled' }</script>)html");
+  show("<button onclick=\"new BroadcastChannel('late').postMessage(1)\">Answer</button>", "m2");
+  browser->setValue(find("Name"), "Ann", {});
+  click("Answer", "m2");
+  ASSERT_TRUE(eventually([&] { return title() == "filled"; }));
+  click("Save");
+  EXPECT_THAT(Base::joined(browser->focus("m1")->notes, " "), HasSubstr("its page changed \"Ann\" to \"Old\""));
 }
 
 /// What keys changed since is no doing of the page, and a hidden value is not told.
@@ -505,6 +535,29 @@ TEST_F(HandsTest, ChoosesFromAListOnceItShowsWhatWasTyped) {
 }
 
 /// The parts of a date take one key after the other, and pass the keyboard on when they are full.
+/// It puts each key where the caret stands, and leaves that behind where a text comes at once.
+TEST_F(HandsTest, TypesBetweenTheSignsThatAFieldShows) {
+  show(R"html(<input aria-label=Phone><script>
+    const field = document.querySelector('input'), digits = text => text.replace(/\D/g, '')
+    const draw = (text, caret) => {
+      field.value = digits(text).padEnd(6, '_').replace(/^.../, '$&-')
+      field.setSelectionRange(caret, caret)
+    }
+    field.onclick = () => draw('', 0)
+    field.oninput = () => draw(field.value, field.selectionStart)
+    field.onkeydown = event => {
+      if (event.key.length > 1) return
+      event.preventDefault()
+      const at = digits(field.value.slice(0, field.selectionStart)).length, all = digits(field.value)
+      if (/\d/.test(event.key)) draw(all.slice(0, at) + event.key + all.slice(at), at + (at < 2 ? 1 : 2))
+    }</script>)html");
+  for (const char* text : {"123456", "123-456"}) {
+    click("Phone");
+    browser->type(text, "m1");
+    EXPECT_THAT(outline(), HasSubstr("= \"123-456\"")) << text;
+  }
+}
+
 TEST_F(HandsTest, TypesADateThatIsShownInParts) {
   show(R"html(<title>-</title><div role=group aria-label=Due></div><script>
     for (const part of ['Month', 'Day', 'Year']) document.querySelector('div').insertAdjacentHTML('beforeend',
@@ -641,6 +694,12 @@ TEST_F(HandsTest, PressesWhatChangesInAnswerToThePointer) {
   EXPECT_EQ(title(), "opened Ben (chosen)");
   browser->click(find("Ann"), PlimCore::MouseButton::right, 1);
   EXPECT_EQ(title(), "menu of Ann (chosen)");
+  // A cell that becomes a field, and a field under the calendar that it opens, once they have the keyboard.
+  for (const char* opens : {"this.innerHTML = '<input>'; this.firstChild.focus()",
+                            "this.insertAdjacentHTML('afterend', '<p style=position:fixed;inset:0>May</p>')"}) {
+    show("<div tabindex=0 role=gridcell onfocus=\"this.onfocus = null; " + std::string(opens) + "\">Pen</div>");
+    EXPECT_EQ(refusal([&] { click("Pen"); }), "done") << opens;
+  }
 }
 
 TEST_F(HandsTest, PressesOnceWhatShowsAnotherPage) {

@@ -93,8 +93,11 @@ TEST_F(PageReadingTest, TellsWordsApartThatArePressedOneByOne) {
 }
 
 TEST_F(PageReadingTest, WaitsForWhatAPageDrawsByItself) {
-  show("<div id=app></div><script>setTimeout(() => { app.textContent = 'Orders' }, 700)</script>");
-  EXPECT_THAT(outline(), HasSubstr("Orders"));
+  for (const std::string draw :
+       {"app.textContent = 'Orders'", "app.attachShadow({mode: 'closed'}).innerHTML = '<p>Orders</p>'"}) {
+    show("<div id=app></div><script>setTimeout(() => { " + draw + " }, 700)</script>");
+    EXPECT_THAT(outline(), HasSubstr("Orders")) << draw;
+  }
 }
 
 TEST_F(PageReadingTest, KeepsTheLinesOfPlainText) {

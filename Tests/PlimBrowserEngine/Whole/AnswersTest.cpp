@@ -158,6 +158,12 @@ TEST_F(AnswersTest, HoldWhatAServerSaysToAStep) {
   show(page(*late));
   click("Book");
   EXPECT_THAT(notes(), Contains(HasSubstr("has no answer yet")));
+  // A list that has not come is not an empty one, however often its server takes so long.
+  show(Base::replaced(page(*late), "{method: 'POST'}", "{}"));
+  for (int i = 0; i < 2; i++) {
+    click("Book");
+    EXPECT_THAT(notes(), Contains(HasSubstr("still waits for something that it asked")));
+  }
 }
 
 /// What a page asks all the time is no answer to a step.

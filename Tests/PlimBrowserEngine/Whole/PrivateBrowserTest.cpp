@@ -203,10 +203,9 @@ TEST_F(PrivateBrowserTest, GivesAFileWhereOneIsTaken) {
       "<input type=file accept=.pdf aria-label=Bill onchange='document.title = files[0].name'><p>Drop";
   const Base::Path file = folder / "cat.png";
   Base::writeFile(file, "cat");
-  for (const char* tab : {"m1", "m2"}) {
-    show(page, tab);
-    EXPECT_THROW(click("Bill", tab), PlimCore::BrowserBlocked);
-  }
+  for (const char* tab : {"m1", "m2"}) show(page, tab);
+  EXPECT_THROW(browser->checkTakesFiles(1, {}, {}), PlimCore::BrowserRefused) << "no tab can be named there";
+  for (const char* tab : {"m1", "m2"}) EXPECT_THROW(click("Bill", tab), PlimCore::BrowserBlocked);
   EXPECT_EQ(browser->waitingForFile(), "m2") << "used last";
   EXPECT_THROW(browser->checkTakesFiles(1, find("Drop"), {}), PlimCore::BrowserRefused);
   EXPECT_THROW(browser->checkTakesFiles(2, find("Bill"), {}), PlimCore::BrowserRefused);
@@ -717,7 +716,7 @@ TEST_F(PrivateBrowserTest, ClosesTheTabUsedLongestAgo) {
 }
 
 TEST_F(PrivateBrowserTest, ClosesTabsWithUnsentInputLast) {
-  policy.browserTabsMax = 2;
+  policy.browserTabsMax = 3;
   const auto fill = [&](const char* tab) { browser->setValue(find("Name", tab), "Ann", {}); };
   const auto showForm = [&](const char* tab) {
     show("<input aria-label=Name>", tab);
@@ -728,10 +727,13 @@ TEST_F(PrivateBrowserTest, ClosesTabsWithUnsentInputLast) {
   showForm("m2");
   fill("m2");
   showForm("m2");  // what was typed there has gone with its page
-  EXPECT_THAT(showForm("m3"), ElementsAre(testing::AllOf(HasSubstr("plim.browser/m2"), Not(HasSubstr("lost")))));
-  EXPECT_THAT(outline("m1"), HasSubstr("Ann"));
+  showForm("m3");
   fill("m3");
-  EXPECT_THAT(showForm("m4"), ElementsAre(testing::AllOf(HasSubstr("plim.browser/m1"), HasSubstr("lost"))));
+  EXPECT_THAT(showForm("m4"), ElementsAre(testing::AllOf(HasSubstr("plim.browser/m2"), Not(HasSubstr("lost")))));
+  EXPECT_THAT(outline("m3"), HasSubstr("Ann"));
+  EXPECT_THAT(outline("m4"), Not(HasSubstr("Ann")));
+  // The one in use stays, too.
+  EXPECT_THAT(showForm("m5"), ElementsAre(testing::AllOf(HasSubstr("plim.browser/m1"), HasSubstr("lost"))));
 }
 
 TEST_F(PrivateBrowserTest, LeavesEachAgentItsShareOfTheTabs) {

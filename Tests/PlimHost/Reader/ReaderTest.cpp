@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "Desktop/Windows/Windows.h"
+#include "Desktop/X11/Clients.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Actions/Action.h"
 #include "PlimCore/Admission/ActionCheck.h"
@@ -117,6 +118,18 @@ TEST_F(ReaderTest, ReadsOneWindowOrAll) {
 
   EXPECT_EQ(failure([&] { reader.read({.app = "org.none"}); }), "org.none is not running; list_apps shows what is");
   EXPECT_EQ(failure([&] { reader.read({.window = 7}); }), "no window 7; list_apps with app shows the current ids");
+}
+
+TEST_F(ReaderTest, ReadsTheDialogThatComesUpOnAnotherDesktop) {
+  TestApp app = TestApp::own("QtFields"), persons("mousepad", {"--disable-server"});
+  const std::string ask = id(app, "AXButton", "Ask");
+  const uint32_t window = app.window().number;
+  Desktop::X11::askManager(*Desktop::X11::shared(), window, "_NET_WM_DESKTOP", {1, 2});
+  ASSERT_TRUE(eventually([&] { return !windows->window(window)->onScreen; }));
+  bringToFront(persons);
+  ASSERT_FALSE(click(reader, ask, PlimCore::MouseButton::left, 1));
+  const std::string its = apps->ofPid(app.pid())->id;
+  EXPECT_TRUE(eventually([&] { return readIfPossible({.app = its}).title == "Question"; }));
 }
 
 TEST_F(ReaderTest, ElementIdsKeepTheirMeaningOrAreRefused) {

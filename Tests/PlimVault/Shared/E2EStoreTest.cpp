@@ -318,6 +318,23 @@ TEST_F(E2EStoreTest, TheRecoveryCodeBringsTheVaultBack) {
   EXPECT_EQ(a.store.value("one"), "1");
 }
 
+TEST_F(E2EStoreTest, ARecoveryThatFailsTakesTheVaultFromNobody) {
+  a.store.keep("1", item("one"));
+  const RecoveryCode code = *a.store.codeToShow();
+  b.device->isFull = true;
+  EXPECT_ANY_THROW(b.store.recover(code));
+  EXPECT_EQ(a.store.value("one"), "1");
+  b.device->isFull = false;
+  bool isLate = true;
+  service.meddling = [&](const WebServer::Request& request, VaultService::Answer&) {
+    if (request.path.ends_with("/lists") && std::exchange(isLate, false)) a.store.keep("2", item("two"));
+  };
+  EXPECT_EQ(kindOf<E2EError>([&] { b.store.recover(code); }), E2EError::busy);
+  EXPECT_FALSE(b.store.inVault());
+  b.store.recover(code);
+  EXPECT_EQ(b.store.value("two"), "2");
+}
+
 TEST_F(E2EStoreTest, AJoinThatFailedHalfWayCanBeTriedAgain) {
   a.store.keep("1", item("one"));
   join(a, b);
@@ -768,6 +785,24 @@ TEST_F(E2EStoreTest, AnEarlierStateIsSeenWhereNothingIsLeftOfWhatOthersWrote) {
     EXPECT_EQ(c.store.value("only b"), "b");
     b.store.remove("only b");
   }
+}
+
+/// The server went back twice, and who brought all back after the second time had not seen what was lost with the
+/// first.
+TEST_F(E2EStoreTest, BringingBackKeepsWhatTellsOthersOfAnEarlierState) {
+  const VaultState backup = shareAmongAll();
+  a.store.keep("a", item("only a"));
+  service.restore(backup);
+  c.store.keep("x", item("x"));
+  const VaultState second = states().back();
+  c.store.admit({"mac e", CryptoSealer(System::P256Key::make(), System::P256Key::make()).me()});
+  service.restore(second);
+  VaultDoubt::About doubt = c.doubt();
+  c.store.accept(doubt, doubt);
+  doubt = a.doubt();
+  EXPECT_THAT(doubt.back, ElementsAre("only a"));
+  a.store.accept(doubt, doubt);
+  EXPECT_EQ(c.store.allValues(), (std::map<std::string, std::string>{{"one", "1"}, {"only a", "a"}, {"x", "x"}}));
 }
 
 /// What a device saw is no doubt, however many steps made it.

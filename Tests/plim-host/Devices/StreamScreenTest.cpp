@@ -15,6 +15,7 @@
 #include "PlimProtocol/Messages/Options.h"
 
 using namespace PlimProtocol;
+namespace X11 = Desktop::X11;
 using testing::HasSubstr;
 
 namespace {
@@ -281,6 +282,64 @@ TEST_F(StreamScreenTest, APressForAWindowPressesNothingAboveIt) {
   const PlainWindow film(over, "film");
   ASSERT_EQ(windows->keepInView(film.number(), true), Desktop::Code::ok);
   EXPECT_FALSE(taps(film));
+}
+
+/// A lock takes all keys, whatever window is active.
+TEST_F(StreamScreenTest, WhatIsMeantForAWindowIsNoPasswordForALock) {
+  TestApp app = TestApp::own("QtFields");
+  bringToFront(app);
+  const std::string mail = id(app, "AXTextField", "mail address");
+  accessibility->setFocused(reader.live(mail).element);
+  host.meet(phone);
+  phone.sendJSON(MessageKind::selectSource, StreamSource{.window = app.window().number});
+  list([&](const WindowList& list) { return list.active->window == app.window().number; });
+  const auto hold = [](PlainWindow& cover) {
+    EXPECT_TRUE(eventually([&] {
+      const auto answer = X11_ASK(cover.x(), grab_keyboard, false, cover.number(), XCB_CURRENT_TIME,
+                                  XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
+      return answer && answer->status == XCB_GRAB_STATUS_SUCCESS;
+    }));
+  };
+  const auto pressed = [](PlainWindow& cover) -> std::optional<uint8_t> {
+    const auto until = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+    while (const auto event = cover.x().waitForEvent(until)) {
+      if ((event->response_type & 0x7f) == XCB_KEY_PRESS) {
+        return reinterpret_cast<const xcb_key_press_event_t&>(*event).detail;
+      }
+    }
+    return std::nullopt;
+  };
+  const Desktop::Rectangle all = windows->displays().front().frame;
+  constexpr uint8_t shift = 50;
+  // One that only hides the screen goes with any key.
+  auto saver = std::make_unique<PlainWindow>(all, "", true);
+  hold(*saver);
+  const auto type = [&](const std::string& text) {
+    phone.send(MessageKind::action, R"({"type":{"text":")" + text + R"("}})");
+  };
+  type("b");
+  EXPECT_EQ(pressed(*saver), shift);
+  saver = nullptr;
+  EXPECT_TRUE(eventually([&] {
+    type("b");
+    return value(mail).starts_with("b");
+  })) << host.log();
+  type("!");
+  EXPECT_TRUE(eventually([&] { return value(mail).ends_with("!"); })) << "all of them have come";
+
+  PlainWindow lock(all, "", true);
+  hold(lock);
+  type("secret");
+  for (bool down : {true, false}) key(4, down);
+  EXPECT_EQ(pressed(lock), shift);
+  const std::string left = "the screen is locked\n";
+  EXPECT_TRUE(eventually([&] {
+    const std::string log = host.log();
+    return log.find(left) != log.rfind(left);
+  })) << host.log();
+  while (const X11::Owned<xcb_generic_event_t> event{xcb_poll_for_event(lock.x())}) {
+    EXPECT_NE(event->response_type & 0x7f, XCB_KEY_PRESS);
+  }
 }
 
 struct AgentScreenTest : StreamScreenTest {
