@@ -286,6 +286,11 @@ TEST_F(ReaderTest, FilesThatWereSortedAnewAreNamedByWhatLiesThere) {
   }
 
   clickAt(click(reader, id(files, "AXCell", "Size"), PlimCore::MouseButton::left, 1).value());
+  const auto top = [&](const std::string& name) {
+    const auto frame = reader.properties(id(files, "AXCell", name)).value_or(Desktop::Properties()).frame;
+    return frame ? frame->y : 0;
+  };
+  EXPECT_TRUE(eventually([&] { return top("elder.txt") < top("apple.txt"); })) << "the smallest comes first";
   for (const char* name : {"apple.txt", "cherry.txt", "elder.txt"}) {
     selectFile(files, name);
     asksFor(name);
