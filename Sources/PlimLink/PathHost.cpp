@@ -67,7 +67,9 @@ void PathHost::probed(const PathPacket& probe, const Endpoint& from, const std::
   Peer* peer = peerBy(probe.token);
   Peer* there = owner == byAddress_.end() ? nullptr : peers_.at(owner->second).get();
   // Anybody in its network can send under a phone's address: one that probes itself keeps its place.
-  if (there && there != peer && there->token && standing(*there) == System::QUIC::Standing::trusted) return;
+  // And one that dials anew from there keeps it until it is known, since its old connection may count as alive still.
+  const bool isKnown = there && standing(*there) == System::QUIC::Standing::trusted;
+  if (there && there != peer && (there->token ? isKnown : peer && !isKnown)) return;
   if (!peer && there) join(*(peer = there), probe.token);
   if (!peer) return;
   note(*peer, from, line);

@@ -118,6 +118,8 @@ ChromeAnswer answer(const ChromeFill& ask) {
       note(std::string("hands: ") + error.what());
       // All that the next host says is new, and what this one said counts no more.
       if (std::exchange(seen, 0) != 0) give(R"({"plimAnew":true})");
+      // A newer host knows only the program that took the place of this one, and the browser starts that.
+      if (!System::runs(getpid(), System::companion("plim-chrome"))) std::_Exit(0);
       Base::pause(Base::monotonicClock(), nextTry);
     }
   }

@@ -8,6 +8,7 @@
 #include "Fakes/Eventually.h"
 #include "Fakes/OpenDoor.h"
 #include "Fakes/Phone.h"
+#include "Fakes/PhoneWay.h"
 #include "Fakes/STUNServer.h"
 #include "PlimCore/Settings/Policy.h"
 #include "System/Net/LocalAddresses.h"
@@ -234,6 +235,43 @@ TEST(PathHostDoor, StrangersTakeNothingFromAPhone) {
   EXPECT_TRUE(second.next(PlimProtocol::MessageKind::tick, 5)) << "who shows where it is comes in";
   std::lock_guard hold(lock);
   EXPECT_LT(std::ranges::count(log, '\n'), 10) << log;
+}
+
+/// A phone keeps its token when it dials anew from another network, while the host still waits for the old link.
+TEST(PathHostDoor, APhoneThatWentElsewhereDialsAnew) {
+  const auto identity = System::openPKCS12(System::newIdentity("host", 1, "p"), "p");
+  const auto listener = QUICLink::serve({.address = "127.0.0.1", .identity = identity, .isBehind = true},
+                                        [](const auto& link, const LinkEvent& event) {
+                                          if (!event.get<LinkEvent::Control>()) return;
+                                          link->trust();
+                                          link->sendControl(PlimProtocol::MessageKind::tick, "");
+                                        });
+  const PlimCore::Policy policy = PlimCore::Policy::standard();
+  PathHost paths(0, listener->port(), {policy, [](const std::string&) {}, listener->doorkeeper()});
+  PhoneWay way;
+  const std::string token = PathPacket::newToken();
+  const auto comesIn = [&] {
+    std::atomic<bool> isIn = false;
+    System::QUIC::Port port({.address = "127.0.0.1", .protocols = {QUICLink::alpn}, .identity = identity, .greet = {}});
+    const auto link =
+        QUICLink::connect(port, "127.0.0.1", way.port(), std::nullopt, [&](const auto&, const LinkEvent& event) {
+          if (event.get<LinkEvent::Control>()) isIn = true;
+        });
+    link->sendControl(PlimProtocol::MessageKind::tick, "");
+    const auto probe = [&] {
+      way.use(token, {{"127.0.0.1", paths.port(), false}});
+      return eventually([&] { return way.path().has_value(); });
+    };
+    const bool came = eventually([&] { return probe() && isIn; }, std::chrono::seconds(20));
+    EXPECT_TRUE(probe());
+    way.hold(true);  // the host does not hear that the link ends
+    return came;
+  };
+  EXPECT_TRUE(comesIn());
+  way.weather({.delay = 0.1});
+  way.move();
+  way.hold(false);
+  EXPECT_TRUE(comesIn());
 }
 
 TEST(QUICPort, WhoMakesRoom) {

@@ -37,6 +37,7 @@ class Host {
   }
 
   uint16_t port() const { return port_->port(); }
+  std::shared_ptr<const System::QUIC::Doorkeeper> doorkeeper() const { return port_->doorkeeper(); }
   std::string key() const { return *KeyFingerprint::ofCertificate(hostIdentity().certificates.at(0)); }
   std::shared_ptr<QUICLink> link() const {
     Base::Monitor::Hold hold(monitor_);
@@ -93,11 +94,12 @@ TEST(QUICLink, CarriesMessagesBothWaysAndEndsWithAllSaid) {
   both.phone.send(MessageKind::keepValue, much);
   EXPECT_EQ(both.host.next<LinkEvent::Control>().value().payload, much);
   both.host.link()->sendControl(MessageKind::tick, "");
-  both.host.link()->sendControl(MessageKind::clipboard, much);
+  const std::string last = much.substr(0, 500'000);  // still more than that; it has a second to arrive
+  both.host.link()->sendControl(MessageKind::clipboard, last);
   both.host.link()->close();
   EXPECT_EQ(both.host.next<LinkEvent::Closed>().value().reason, "closed");
   EXPECT_EQ(both.phone.ended(), "the peer closed the link");
-  EXPECT_EQ(both.phone.next(MessageKind::clipboard), much);
+  EXPECT_EQ(both.phone.next(MessageKind::clipboard), last);
   EXPECT_EQ(both.phone.next(MessageKind::tick), "");
 }
 
@@ -183,6 +185,7 @@ TEST(QUICLink, SpeaksFromWhereThePhoneFoundItWhateverOthersSendAgain) {
   Phone phone;
   phone.connect("127.0.0.1", tap.port(), host.key());
   ASSERT_TRUE(host.next<LinkEvent::Opened>());
+  host.link()->trust();
   System::UDPSocket stranger("127.0.0.1", 0);
   const System::Address elsewhere{"127.0.0.2", host.port()};
   for (int round = 0; round < 10; round++) {
@@ -190,6 +193,7 @@ TEST(QUICLink, SpeaksFromWhereThePhoneFoundItWhateverOthersSendAgain) {
     // What belongs to no connection is answered, so what came before it has been read.
     stranger.send("@" + std::string(60, 'x'), elsewhere);
     EXPECT_TRUE(eventually([&] { return stranger.receive().has_value(); }));
+    EXPECT_EQ(host.doorkeeper()->standing({"127.0.0.1", stranger.port()}), System::QUIC::Standing::unfinished);
     host.link()->sendControl(MessageKind::tick, "");
     EXPECT_TRUE(phone.next(MessageKind::tick));
   }

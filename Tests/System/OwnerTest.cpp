@@ -36,5 +36,16 @@ TEST_F(OwnerTest, TellsNoFromAWrongPassword) {
   EXPECT_EQ(ask("pam_unix.so nodelay", Base::randomUUID()), Outcome::refused);
 }
 
+TEST_F(OwnerTest, TellsAnAccountWithoutAPassword) {
+  for (const auto& [told, outcome] : {std::pair("ann NP 2026-01-02 0 99999 7 -1", Outcome::noPassword),
+                                      {"ann L 2026-01-02 0 99999 7 -1", Outcome::noPassword},
+                                      {"ann P 2026-01-02 0 99999 7 -1", Outcome::refused}}) {
+    Base::writeFile(rules / "passwd", std::string("#!/bin/sh\necho ") + told + "\n");
+    std::filesystem::permissions(rules / "passwd", std::filesystem::perms::owner_all);
+    EXPECT_EQ(ask("pam_unix.so nodelay", "wrong"), outcome) << told;
+    EXPECT_EQ(ask("pam_unix.so nodelay"), Outcome::cancelled);
+  }
+}
+
 }  // namespace
 }  // namespace System

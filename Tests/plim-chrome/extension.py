@@ -349,7 +349,7 @@ def settled(count, wanted):
 def work_shadows(browser, folder, site):
     values = "JSON.stringify([...document.querySelectorAll('x-field')].map((each) => each.shown()))"
     for page, wanted, what in (("shadows", SHOP, "fields in shadow trees of their own"),
-                               ("fades", ["", SHOP[1]], "and one that shows once it has the keyboard")):
+                               ("fades", SHOP, "and some that show once they have the keyboard")):
         browser.open(f"{site}/{page}")
         text = json.dumps(wanted, separators=(",", ":"))
         yield what, pick(browser, "#pw", values, text), text
@@ -405,6 +405,21 @@ def draw_anew(browser, folder, site):
     yield "a page that was left while the owner was asked", asked(folder, "password"), before + 1
     (folder / "slow").unlink()
     browser.becomes(VALUES, text)
+
+
+def change_mind(browser, folder, site):
+    """While the owner is asked the person goes back to the mark, for another login."""
+    browser.open(f"{site}/one")
+    pick_slowly(browser, folder)
+    lists, passwords = asked(folder, "logins"), asked(folder, "password")
+    browser.click("#pw", from_right=17)
+    yield "the mark offers the logins again", settled(lambda: asked(folder, "logins"), lists + 1), lists + 1
+    browser.press("ArrowDown", 40)
+    browser.press("Enter", 13)
+    yield "and another one is asked for", settled(lambda: asked(folder, "password"), passwords + 1), passwords + 1
+    (folder / "slow").unlink()
+    text = json.dumps(["bob", "pw of shop-2"], separators=(",", ":"))
+    yield "which alone goes in", browser.becomes(VALUES, text), text
 
 
 def write_another(browser, folder, site):
@@ -478,6 +493,41 @@ def type_early(browser, folder, site):
     yield "and its keys back with a click", typed("k"), "kk"
     (folder / "slow").unlink()
     yield "the password goes in all the same", browser.becomes("pw.value", SHOP[1]), SHOP[1]
+
+
+def type_again(browser, folder, site):
+    """While a wrong password is refused the browser has the keyboard for a moment, and the person types the right one."""
+    browser.open(f"{site}/ears")
+    pick_slowly(browser, folder)
+    front = browser.session
+    browser.enter("service_worker")
+    browser.js("lastDeed = 0; chrome.windows.onFocusChanged.dispatch(1)")
+    browser.session = front
+    time.sleep(0.3)
+    browser.js("heard = ''")
+    browser.type("k")
+    yield "the page gets nothing of a second try either", browser.js("heard + pw.value"), ""
+    (folder / "slow").unlink()
+    browser.becomes("pw.value", SHOP[1])
+
+
+def pick_twice(browser, folder, site):
+    """The person picks a login with a double click, and types the password of their computer."""
+    browser.open(f"{site}/ears")
+    browser.click("#pw")
+    browser.becomes(MARKS, 1)
+    (folder / "slow").touch()
+    lists, passwords = asked(folder, "logins"), asked(folder, "password")
+    browser.press("ArrowDown", 40)
+    settled(lambda: asked(folder, "logins"), lists + 1)
+    for count in (1, 2):
+        browser.click("#pw", from_right=-40, count=count)  # the list stands beside the field
+    yield "a double click picks a login", settled(lambda: asked(folder, "password"), passwords + 1), passwords + 1
+    browser.js("heard = ''")
+    browser.type("k")
+    yield "and the page gets nothing of what is typed then", browser.js("heard + pw.value"), ""
+    (folder / "slow").unlink()
+    browser.becomes("pw.value", SHOP[1])
 
 
 def take_away(browser, folder, site):
@@ -751,9 +801,9 @@ def run(folder, extension):
         browser.open(f"https://shop.test:{secure}/{page}")
         browser.js(f"document.querySelector('{field}').focus()")
         good &= check(f"{page} {field} offers nothing", browser.js(MARKS), 0)
-    for work in (work_shadows, draw_anew, write_another, go_elsewhere, type_early, type_at_once, reach_what_lies_below,
-                 work_frame, click_twice, write_on, keep_arrow_keys, cover_list, pick_kept, offer_passkeys,
-                 ask_for_passkeys):
+    for work in (work_shadows, draw_anew, change_mind, write_another, go_elsewhere, type_early, type_again,
+                 pick_twice, type_at_once, reach_what_lies_below, work_frame, click_twice, write_on, keep_arrow_keys,
+                 cover_list, pick_kept, offer_passkeys, ask_for_passkeys):
         for each in work(browser, folder, f"https://shop.test:{secure}"):
             good &= check(*each)
     browser.open(f"http://shop.test:{plain}/one")

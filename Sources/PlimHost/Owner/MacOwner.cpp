@@ -30,6 +30,10 @@ Outcome MacOwner::check(const std::string& reason) const {
       isAsked = true;
       return typed(question);
     });
+    if (outcome == Outcome::noPassword) {
+      throw PlimWords::SpokenError(
+          phrase("이 컴퓨터의 계정에 쓸 수 있는 로그인 암호가 없어요. 암호를 정한 뒤 다시 해 주세요"));
+    }
     if (outcome != Outcome::refused || !isAsked || tries == most) return outcome;
     question.problem = say(phrase("그 암호가 아니에요. 다시 넣어 주세요"), lang_);
   }

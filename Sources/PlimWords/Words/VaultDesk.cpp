@@ -123,6 +123,8 @@ static constexpr Row vaultDeskRows[] = {
     {"plim 금고를 열어요", "Open the plim vault"},
     {"금고를 열지 못했어요", "The vault could not be opened"},
     {"본인 확인을 하지 못했어요: %@", "plim could not check that it is you: %@"},
+    {"이 컴퓨터의 계정에 쓸 수 있는 로그인 암호가 없어요. 암호를 정한 뒤 다시 해 주세요",
+     "your account on this computer has no login password that works. Set one, then try again"},
 
     {"폰 화면과 에이전트에는 보이지 않아요", "Phones and agents don't see this"},
     {"적은 단어 확인", "Check your words"},

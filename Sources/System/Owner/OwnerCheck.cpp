@@ -8,8 +8,10 @@
 #include <cstring>
 
 #include "Base/Text/Coding.h"
+#include "Base/Text/Text.h"
 #include "Base/Threads/Task.h"
 #include "System/Library.h"
+#include "System/Processes/Child.h"
 #include "System/Processes/Programs.h"
 
 namespace System {
@@ -28,10 +30,11 @@ struct PAM {
 
 struct Conversation {
   const OwnerCheck::Password& password;
-  bool cancelled = false;
+  bool asked = false, cancelled = false;
 
   std::optional<std::string> answer() {
     if (cancelled) return std::nullopt;
+    asked = true;
     std::optional<std::string> given = password();
     cancelled = !given || Base::currentStop().stop_requested();
     return cancelled ? std::nullopt : given;
@@ -59,6 +62,17 @@ int converse(int count, const pam_message** messages, pam_response** responses, 
   return PAM_CONV_ERR;
 }
 
+/// Only this machine's own accounts are known to `passwd`, and a user may ask for theirs alone.
+bool lacksPassword(const Base::Path& passwd) {
+  try {
+    const Finished told = run(passwd, {"--status"}, {.seconds = 5});
+    const std::vector<std::string_view> words = Base::split(told.output, ' ');
+    return told.exit.good() && words.size() > 1 && (words[1] == "NP" || words[1] == "L");
+  } catch (const std::exception&) {
+    return false;
+  }
+}
+
 }  // namespace
 
 OwnerCheck::Outcome OwnerCheck::ask(const Password& password) const {
@@ -76,7 +90,10 @@ OwnerCheck::Outcome OwnerCheck::ask(const Password& password) const {
   if (handle) pam.end(handle, status);
   if (talk.cancelled || Base::currentStop().stop_requested()) return Outcome::cancelled;
   if (status == PAM_SUCCESS) return Outcome::confirmed;
-  if (status == PAM_AUTH_ERR || status == PAM_MAXTRIES || status == PAM_PERM_DENIED) return Outcome::refused;
+  if (status == PAM_AUTH_ERR || status == PAM_MAXTRIES || status == PAM_PERM_DENIED) {
+    const Base::Path passwd = rules_.empty() ? Base::Path("/usr/bin/passwd") : rules_ / "passwd";
+    return talk.asked && lacksPassword(passwd) ? Outcome::noPassword : Outcome::refused;
+  }
   throw std::runtime_error(why);
 }
 

@@ -12,11 +12,16 @@ namespace System {
 /// a fingerprint, whatever they want.
 class OwnerCheck {
  public:
-  enum class Outcome { confirmed, refused, cancelled };
+  enum class Outcome {
+    confirmed,
+    refused,
+    cancelled,
+    noPassword  ///< refused, and no password can ever be right: the account has none, or a locked one
+  };
   /// Asks the person for a password; missing when they would not give one.
   using Password = std::function<std::optional<std::string>()>;
 
-  /// `rules` is a folder of rules in place of the machine's, for tests.
+  /// `rules` is a folder of rules in place of the machine's, for tests; its program "passwd" tells of the account.
   explicit OwnerCheck(Base::Path rules = {}) : rules_(std::move(rules)) {}
 
   /// Waits for the person without a limit; a running call that is stopped is cancelled once `password` returns. Throws

@@ -17,7 +17,8 @@
   each(gnutls_session_set_verify_function) each(gnutls_strerror) each(ngtcp2_accept) each(ngtcp2_cid_init) \
   each(ngtcp2_conn_client_new_versioned) each(ngtcp2_conn_del) each(ngtcp2_conn_extend_max_offset) \
   each(ngtcp2_conn_extend_max_stream_offset) each(ngtcp2_conn_get_conn_stat_versioned) each(ngtcp2_conn_get_connection_close_error) \
-  each(ngtcp2_conn_get_dcid) each(ngtcp2_conn_get_expiry) each(ngtcp2_conn_get_path_max_tx_udp_payload_size) \
+  each(ngtcp2_conn_get_dcid) each(ngtcp2_conn_get_expiry) each(ngtcp2_conn_get_path) \
+  each(ngtcp2_conn_get_path_max_tx_udp_payload_size) \
   each(ngtcp2_conn_get_remote_transport_params) each(ngtcp2_conn_get_send_quantum) each(ngtcp2_conn_get_tls_alert) \
   each(ngtcp2_conn_handle_expiry) each(ngtcp2_conn_is_server) each(ngtcp2_conn_open_bidi_stream) \
   each(ngtcp2_conn_read_pkt_versioned) each(ngtcp2_conn_server_new_versioned) \

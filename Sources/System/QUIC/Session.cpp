@@ -301,7 +301,10 @@ void Session::read(const UDPSocket::Packet& packet) {
   // Others can send what looks like the peer's, or was, to any address of this machine.
   if (hasNews_ || !line_) line_ = packet.line;
   heardAt_ = Base::monotonicClock().now();
-  if (guest_->at != packet.from) seat_.porter->move(*guest_, packet.from);
+  if (guest_->at != packet.from) {  // the library knows whether the peer is there now
+    const ngtcp2_addr& now = ngtcp2_conn_get_path(connection_.get())->remote;
+    seat_.porter->move(*guest_, addressOf(*reinterpret_cast<const sockaddr_in*>(now.addr)));
+  }
   if (result == 0) return askAgain();
   if (result == NGTCP2_ERR_DRAINING) {
     ngtcp2_connection_close_error told;

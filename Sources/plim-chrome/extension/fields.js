@@ -16,7 +16,8 @@
   let field, kind, layer, list, entries;  // where the person is, and what is offered there
   let place;                              // of the field, when it was last there
   let picked;                             // {field, account} of the step before a password's
-  let isFilling = false, isUnseen = false;  // isUnseen: a field has the keyboard that the page may be about to show
+  let isFilling = false, isAsked = false;  // isAsked: the owner, for what is filled
+  let isUnseen = false;                    // a field has the keyboard that the page may be about to show
 
   const turns = new MutationObserver(lookAnew);  // of the field with the keyboard, into one for something else
 
@@ -58,18 +59,23 @@
   const asked = new Set();  // what ends the questions that stand
   const ask = (question, name = "fill") => new Promise((resolve) => {
     if (!chrome.runtime?.id) return resolve({away: true});  // the extension was taken away meanwhile
-    const end = (answer) => asked.delete(end) && resolve(answer);
-    asked.add(end);
     const vault = chrome.runtime.connect({name});
+    const end = (answer) => {
+      if (!asked.delete(end)) return;
+      resolve(answer);
+      vault.disconnect();  // the owner is asked no more
+    };
+    asked.add(end);
     vault.onMessage.addListener(end);
     vault.onDisconnect.addListener(() => end({away: true}));
     vault.postMessage({...question, above});
   });
   // Who leaves the page takes the questions back. It hears nothing of that before it is shown again.
+  const takeBack = (answer = {}) => [...asked].forEach((end) => end(answer));
   addEventListener("pageshow", ({persisted}) => {
     if (!persisted) return;
     close();
-    for (const end of asked) end({});
+    takeBack();
   });
 
   function close() {
@@ -156,12 +162,20 @@
       // mark has taken the keyboard.
       field.blur();
       field.focus();
-      if (!list) open();
+      if (isFilling) changeMind();
+      else if (!list) open();
       else if (event.detail < 2) close();  // a double click opens it too
     };
     follow();
     if (kind === "account" && field === clicked) silenceBrowser();
     if (kind === "password" || (kind === "code" && PlimForms.isSurelyCode(field))) goOn();
+  }
+
+  /// Who goes back to the mark while the owner is asked wants another login, or has lost sight of plim's question.
+  function changeMind() {
+    if (!isAsked) return;
+    plimKeys.free();
+    takeBack({again: true});
   }
 
   async function open() {
@@ -171,7 +185,7 @@
       ask({fill: kind === "code" ? "codes" : "logins"}),
       offer ? ask({...offer.question, lists: true}, "passkey") : {},
     ]);
-    if (own !== list) return;
+    if (own !== list || isFilling) return;  // the login of the step before goes on meanwhile
     const ofPasskey = (each) => ({...each, name: `${plimWords.passkey}, ${each.name}`});
     entries = [...(answer.logins ?? []), ...(passkeys.choose ?? []).map(ofPasskey)];
     const typed = (kind === "account" ? field : kind === "password" && PlimForms.accountOf(field))?.value?.toLowerCase();
@@ -208,11 +222,12 @@
 
   /// The owner agrees at the computer; what they gave goes in only where it was asked for.
   async function fill(what, answered, into) {
-    isFilling = true;
+    isFilling = isAsked = true;
     list ??= newList(() => {});
     list.say(plimWords.waits);
     plimKeys.hold(true);
     const answer = await answered;
+    isAsked = false;
     if (answer.away) plimKeys.hold(false);
     // Pages draw their forms anew when the window loses the keyboard, and when it has it again.
     await Promise.race([plimInFront(), pause(longestReturn)]);
@@ -226,6 +241,7 @@
     const problem = answer.refused ?? (answer.away ? plimWords.away : left && plimWords.left[left]);
     if (!problem) close();
     follow();
+    if (answer.again && field) return open();
     if (problem && list) return list.say(problem);
     lookAnew();
     for (const time of what === "code" ? [] : redraws) {

@@ -122,6 +122,13 @@ const PlimForms = (() => {
     return false;
   }
 
+  /// The person sees where it is: some components show their only field once it has the keyboard or a text.
+  function isOffered(field) {
+    const within = field.getRootNode();
+    return isSeen(field) || (!!within.host && field.offsetWidth >= 8 && within.querySelectorAll("input").length === 1 &&
+      isSeen(within.host));
+  }
+
   const isCard = (field) => tokens(field).some((each) => each.startsWith("cc-"));
 
   /// Fields for a sign of a code each; none where the code goes into one.
@@ -172,7 +179,7 @@ const PlimForms = (() => {
     const all = parts.filter((each) => isTyped(each) && (each === password || !isAnother(each)));
     const named = all.find((each) => says(each, "username"));
     if (named) return named;
-    const before = all.slice(0, all.indexOf(password)).filter((each) => isText(each) && isSeen(each));
+    const before = all.slice(0, all.indexOf(password)).filter((each) => isText(each) && isOffered(each));
     return before.findLast((each) => accountWords.test(labels(each)) || each.type === "email") ?? before.at(-1);
   }
 
@@ -206,7 +213,7 @@ const PlimForms = (() => {
     isSurelyCode: (field) => says(field, "one-time-code") || codeWords.test(labels(field)),
     /// The password's field that the person sees beside this one.
     passwordOf: (field) => [passwordAmong(partsBeside(field))].find((each) => each && isSeen(each)),
-    accountOf: (password) => [accountAmong(partsBeside(password), password)].find((each) => each && isSeen(each)),
+    accountOf: (password) => [accountAmong(partsBeside(password), password)].find((each) => each && isOffered(each)),
     /// The field, or the one that the page has drawn in its place. It may be for something else by now.
     present(field, kind) {
       if (kind === "password" && field.type !== "password") return null;

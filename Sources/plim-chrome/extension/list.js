@@ -106,10 +106,11 @@ const plimKeys = (() => {
     event.preventDefault();
     event.stopImmediatePropagation();
   };
-  const click = (event) => event.isTrusted && !plimHosts.has(event.target) && free();
+  // Who picks with a double click is not back in the page with the second press.
+  const click = (event) => event.isTrusted && event.detail < 2 && !plimHosts.has(event.target) && free();
   const listen = () => {
     for (const kind of ["keydown", "keypress", "keyup", "beforeinput"]) addEventListener(kind, take, true);
-    addEventListener("pointerdown", click, true);
+    addEventListener("mousedown", click, true);
   };
   listen();
   // Where a page writes itself anew (document.open) nothing listens any more.
@@ -117,7 +118,7 @@ const plimKeys = (() => {
   addEventListener("blur", () => document.hasFocus() || (last = never));
   chrome.runtime.onMessage.addListener(({plimKeys}) => void (plimKeys === undefined || hold(plimKeys)));
   return {
-    hold,
+    hold, free,
     /// The vault's own writing gets in.
     pass(write) {
       isOwn = true;

@@ -17,20 +17,18 @@ namespace {
 
 constexpr int longestRest = 1500;  // milliseconds without a key, after which the person has ended typing
 
-/// A window that comes up while the person types is not to get the rest of the password. Where they go themselves, by a
-/// click or by keys such as Alt and Tab, the keyboard goes with them.
+/// A window that comes up while the person types is not to get the rest of the password, nor is one to which the second
+/// press of a double click went, as the browser. Where they go themselves, by a click or by keys such as Alt and Tab,
+/// the keyboard goes with them.
 class KeepsKeys : public QObject {
  public:
   KeepsKeys(QDialog& dialog, QLineEdit& field) : QObject(&dialog) {
     rest_.setSingleShot(true);
-    rest_.setInterval(longestRest);
-    connect(&field, &QLineEdit::textEdited, this, [this] {
-      pointer_ = QCursor::pos();
-      rest_.start();
-    });
+    connect(&field, &QLineEdit::textEdited, this, [this] { begin(longestRest); });
     connect(qApp, &QGuiApplication::focusWindowChanged, this, [this, &dialog](QWindow* now) {
-      const bool isTaken = !now && rest_.isActive() && QCursor::pos() == pointer_;
-      if (isTaken && dialog.isVisible()) bringToFront(dialog);
+      if (now && !std::exchange(came_, true)) return begin(QApplication::doubleClickInterval());
+      const bool isThere = (QCursor::pos() - pointer_).manhattanLength() < QApplication::startDragDistance();
+      if (!now && rest_.isActive() && isThere && dialog.isVisible()) bringToFront(dialog);
     });
     field.installEventFilter(this);
   }
@@ -42,8 +40,14 @@ class KeepsKeys : public QObject {
   }
 
  private:
-  QTimer rest_;  // runs while the person types
+  void begin(int time) {
+    pointer_ = QCursor::pos();
+    rest_.start(time);
+  }
+
+  QTimer rest_;  // runs while the person types, or may still be pressing what had them asked
   QPoint pointer_;
+  bool came_ = false;  // the keyboard
 };
 
 /// Answers once, and is gone then.

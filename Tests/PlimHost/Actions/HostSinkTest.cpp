@@ -850,7 +850,7 @@ TEST_F(HostSinkTest, WaitsForThePageThatABrowserOpens) {
   sink.perform({Action::OpenURL{"data:text/html,<title>First</title>", chromium}});
   ASSERT_TRUE(eventually([&] { return activeTitle().starts_with("First"); }));
   sink.perform({Action::OpenURL{"data:text/html,<title>Second</title>", chromium}});
-  EXPECT_TRUE(windows->active()->title->starts_with("Second")) << *windows->active()->title;
+  EXPECT_THAT(windows->active().value_or(Desktop::Window()).title.value_or(""), testing::StartsWith("Second"));
   EXPECT_EQ(apps->askToQuit(*apps->withId(chromium)), std::nullopt);
 }
 

@@ -268,6 +268,27 @@ TEST(ChromeHelper, GivesAnotherWorkerAnotherName) {
   EXPECT_EQ(versions.size(), 2U);
 }
 
+TEST(ChromeRelay, GoesOnceAnotherBuildTookItsPlace) {
+  if (getuid() != 0) GTEST_SKIP() << "only the machine's administrator can put a browser somewhere";
+  const Base::Path home = Base::homeFolder() / "relay", over = home / "over";
+  Base::makeFolders(home, 0755);
+  std::filesystem::copy_file("/bin/sh", home / "chromium");
+  std::filesystem::copy_file(System::companion("plim-chrome"), home / "plim-chrome");
+  std::filesystem::copy_file(System::companion("plim-chrome"), home / "newer");
+  const System::Child browser({.program = home / "chromium",
+                               .arguments = {"-c", R"(cd "$0"
+    mkfifo line
+    exec 3<> line
+    printf '\016\0\0\0{"hands":true}' >&3
+    ./plim-chrome <&3
+    echo $? > over)",
+                                             home}});
+  Base::pause(Base::monotonicClock(), 0.5);
+  EXPECT_FALSE(std::filesystem::exists(over));
+  std::filesystem::rename(home / "newer", home / "plim-chrome");
+  EXPECT_TRUE(eventually([&] { return Base::readFile(over) == "0\n"; }));
+}
+
 struct OwnerProgramTest : TestDesktop {
   OwnerProgram program;
   std::optional<std::string> password() {
@@ -325,6 +346,24 @@ TEST_F(OwnerProgramTest, KeepsTheKeyboardWhileThePersonWrites) {
     if (HasFailure()) program.closePassword();
   });
   EXPECT_EQ(password(), "b");
+}
+
+TEST_F(OwnerProgramTest, ComesBackAfterADoubleClickElsewhere) {
+  TestApp other = TestApp::own("QtFields");
+  const uint32_t browser = other.window().number;
+  const auto isAsking = [&] { return activeTitle() == "plim owner"; };
+  // On a busy machine the second press can come too late for one.
+  EXPECT_TRUE(eventually([&] {
+    program.askPassword({.title = "plim owner", .reason = "Sign in"}, [](const auto&) {});
+    EXPECT_TRUE(eventually(isAsking));
+    Base::pause(Base::monotonicClock(), 0.1);  // until the window has ended coming to the front by itself
+    windows->raise(browser);
+    const bool wasLeft = !isAsking();
+    const bool isBack = wasLeft && eventually(isAsking, std::chrono::seconds(2));
+    program.closePassword();
+    EXPECT_TRUE(eventually([&] { return !isAsking(); }));
+    return isBack;
+  }));
 }
 
 TEST_F(OwnerProgramTest, LetsThePersonGoElsewhere) {
