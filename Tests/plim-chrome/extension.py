@@ -681,13 +681,16 @@ def ask_for_passkeys(browser, folder, site):
     def come(wanted):
         return settled(lambda: asked(folder, "get") - before, wanted), wanted
 
-    def get(wanted, patience=900):  # then the browser's own question goes too, which takes the keyboard
-        browser.js("""void navigator.credentials.get({publicKey: {challenge: new Uint8Array(4), rpId: 'shop.test'},
-            signal: AbortSignal.timeout(%d)}).catch(() => {})""" % patience)
-        return come(wanted)
+    def get(wanted, stays=False):
+        browser.js("""ending = new AbortController(); void navigator.credentials.get({publicKey: {
+            challenge: new Uint8Array(4), rpId: 'shop.test'}, signal: ending.signal}).catch(() => {})""")
+        came = come(wanted)
+        if not stays:  # then the browser's own question goes too, which takes the keyboard
+            browser.js("ending.abort()")
+        return came
     browser.open(f"{site}/one")
     browser.click("#e")  # gives the page the keyboard
-    yield "a page asks for passkeys", *get(1, 60000)
+    yield "a page asks for passkeys", *get(1, stays=True)
     browser.open(f"{site}/one")
     browser.click("#e")
     yield "and again after it was loaded", *get(2)
@@ -701,7 +704,7 @@ def ask_for_passkeys(browser, folder, site):
     behind = browser.call("Target.createTarget", url=f"{site}/one", background=True)["targetId"]
     browser.session = browser.call("Target.attachToTarget", targetId=behind, flatten=True)["sessionId"]
     browser.becomes("document.readyState + !!document.querySelector('#e')", "completetrue")
-    yield "a page behind others waits", *get(3, 60000)
+    yield "a page behind others waits", *get(3, stays=True)
     browser.call("Page.bringToFront")
     browser.click("#e")
     yield "until it is in front", *come(4)

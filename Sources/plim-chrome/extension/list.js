@@ -76,13 +76,19 @@ const plimKeys = (() => {
     if (!chrome.runtime?.id) return told(false);  // the extension was taken away meanwhile
     chrome.runtime.sendMessage({plimKeys: word}, (answer) => told(!chrome.runtime.lastError && answer === true));
   };
+  let clicks = 0;  // that gave the keys back; an answer from before one says nothing any more
+  const ask = () => {
+    const before = clicks;
+    tell("ask", (is) => before === clicks && hold(is));
+  };
   // A page that was just opened has no field yet in which anybody could be writing.
-  tell("ask", hold);
+  ask();
   setTimeout(() => isTold || hold(false), longestTelling);
-  addEventListener("pageshow", ({persisted}) => persisted && tell("ask", hold));
+  addEventListener("pageshow", ({persisted}) => persisted && ask());
 
   const free = () => {
     if (!isHeld && last === never) return;
+    clicks++;
     isHeld = false;
     last = never;
     tell("free");

@@ -1331,12 +1331,17 @@ struct OpenMenuTest : HostSinkTest {
   std::string key(const char* name, const char* who = "a") { return act({Action::Key{{name, {}}}}, who); }
   void openAsPerson() {
     owner.personDid(PlimCore::HandUse::writes);
-    keys({"alt+e"});
-    EXPECT_TRUE(eventually([&] { return isOpen(); }));
+    openBy([] { keys({"alt+e"}); });
   }
   void openAsAgent() {
-    EXPECT_EQ(key("f10"), "");
-    EXPECT_TRUE(eventually([&] { return isOpen(); }));
+    openBy([&] { EXPECT_EQ(key("f10"), ""); });
+  }
+  /// A menu bar that was left a moment ago opens nothing yet.
+  void openBy(const std::function<void()>& press) {
+    EXPECT_TRUE(eventually([&] {
+      press();
+      return eventually([&] { return isOpen(); }, std::chrono::seconds(5));
+    }));
   }
   bool isOpen() { return !windows->openMenus().empty(); }
 

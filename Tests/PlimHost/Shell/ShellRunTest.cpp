@@ -162,12 +162,14 @@ TEST_F(ShellRunTest, LeavesThePersonWhatWasOpenedForThem) {
     return 0;
   };
   TestApp::forgetUnsaved();
-  run("gio launch /usr/share/applications/org.xfce.mousepad.desktop " + note.string());
+  const std::string gio = System::companion("plim-shell").replace_filename("openers/gio");  // first on a host's path
+  run(gio + " launch /usr/share/applications/org.xfce.mousepad.desktop " + note.string());
   const auto loop = start("exec xterm -T Loop");
   EXPECT_TRUE(eventually([&] { return shown("shopping.txt") && shown("Loop"); }, std::chrono::seconds(30)));
   ShellRun::endCommands();
   EXPECT_TRUE(eventually([&] { return !shown("Loop"); }));
   EXPECT_FALSE(loop->output(30).running);  // it uses the filter until then
+  EXPECT_TRUE(eventually([] { return !ShellRun::hasRun(0); }));
   const pid_t editor = shown("shopping.txt");
   ASSERT_TRUE(editor);
   kill(editor, SIGTERM);
