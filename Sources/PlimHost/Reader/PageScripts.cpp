@@ -28,7 +28,8 @@ bool isTools(std::string_view page) {
 
 /// What the browser keeps for the person lies there in the clear, a press away, and can be written to a file. An
 /// extension runs its scripts in all pages, and so does a search engine whose address is one. What pages may do is
-/// chosen there too.
+/// chosen there too, and whose word the browser takes for what a site is. Its logs hold what the person sends, and
+/// hear.
 bool isKeeping(std::string_view page) {
   constexpr std::string_view all[] = {"chrome://password-manager",
                                       "chrome://settings/passwords",
@@ -39,14 +40,32 @@ bool isKeeping(std::string_view page) {
                                       "about:addons",
                                       "about:config",
                                       "chrome://settings/content",
-                                      "chrome://settings/search"};
-  return std::ranges::any_of(all, [&](std::string_view each) { return page.starts_with(each); });
+                                      "chrome://settings/search",
+                                      "chrome://certificate-manager",
+                                      "chrome://settings/security",
+                                      "chrome://net-export",
+                                      "about:preferences#connectionSecurity",
+                                      "about:preferences#managePayments",
+                                      "about:logging",
+                                      "chrome://browser/content/browser.xhtml",
+                                      "chrome://formautofill/content/editCreditCard",
+                                      "chrome://formautofill/content/manageCreditCards",
+                                      "chrome://pippki/"};
+  static const Base::Pattern logs("^(chrome|edge)://[a-z-]+-internals(/|$)");
+  return logs.isIn(page) || std::ranges::any_of(all, [&](std::string_view each) { return page.starts_with(each); });
 }
 
-/// The keys that a browser takes for itself, as those that lead to another page.
-bool isBrowsers(const PlimCore::KeyCombo& combo) {
+/// The keys that a browser takes for itself and that lead to another page. Others go to the page, where a space presses
+/// a button with Ctrl too, and a letter with Alt.
+bool leadsAway(const PlimCore::KeyCombo& combo) {
   using namespace Desktop;
-  return KeyCodes::modifiers(combo.modifiers) & (Modifier::control | Modifier::command | Modifier::option);
+  constexpr std::string_view control[] = {"l", "n", "r", "t", "w", "tab", "pageup", "pagedown"};
+  constexpr std::string_view option[] = {"d", "left", "right", "home"};
+  const std::string name = Base::lower(PlimCore::keyName(combo.key));
+  const uint64_t with = KeyCodes::modifiers(combo.modifiers);
+  const bool isDigit = name.size() == 1 && Base::ASCII::isDigit(name[0]);
+  if (with & (Modifier::control | Modifier::command)) return isDigit || std::ranges::count(control, name) > 0;
+  return (with & Modifier::option) && (isDigit || std::ranges::count(option, name) > 0);
 }
 
 /// The keys that open the tools, which take the keyboard a moment later.
@@ -57,6 +76,14 @@ bool opensTools(const PlimCore::KeyCombo& combo) {
   const uint64_t with = KeyCodes::modifiers(combo.modifiers);
   return name == "f12" ||
          ((with & control) && (with & Desktop::Modifier::shift) && std::ranges::count(letters, Base::lower(name)) > 0);
+}
+
+/// Whether the window is Firefox' own question for which sites a certificate speaks, or one like it.
+bool asksForTrust(AXReader& reader, const Action& action, const Desktop::Element& on) {
+  const Action::Key* key = action.as<Action::Key>();
+  if (key && PlimCore::keyName(key->combo.key) == "escape") return false;
+  Desktop::Accessibility& accessibility = reader.accessibility();
+  return accessibility.pageAddress(accessibility.windowAround(on)).value.starts_with("chrome://pippki/");
 }
 
 /// An address that is a script, also behind the name of its bookmark, as the address bar writes it.
@@ -193,13 +220,13 @@ void refuseScripts(AXReader& reader, const Action& action, const std::vector<Des
         "the developer tools of the person's own browser are not for agents: scripts there read all that pages hold. "
         "Nothing was done; plim.browser is yours");
   }
-  const bool isKept = page ? isKeeping(*page) && !(key && isBrowsers(key->combo))
-                           : mayPress(action) && names(reader.accessibility().boxNames(on), {"ManagePasswords"});
+  const bool isKept = page ? isKeeping(*page) && !(key && leadsAway(key->combo))
+                           : (mayPress(action) && names(reader.accessibility().boxNames(on), {"ManagePasswords"})) ||
+                                 asksForTrust(reader, action, on);
   if (isKept) {
     throw PlimCore::AgentError(
-        "what the person's own browser keeps for them, as passwords, extensions and search engines, is not for agents. "
-        "Nothing was "
-        "done; sign_in and hand_over put in what you need");
+        "what the person's own browser keeps for them, as passwords, extensions, search engines and certificates, and "
+        "its logs are not for agents. Nothing was done; sign_in and hand_over put in what you need");
   }
   if (letsPage(reader, action, on, page.has_value())) {
     throw PlimCore::AgentError(

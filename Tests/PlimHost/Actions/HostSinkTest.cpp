@@ -635,6 +635,38 @@ TEST_F(HiddenPIN, AgentsWorkNotWhereTheBrowserKeepsPasswords) {
   EXPECT_THAT(refusal(clickOn(load)), HasSubstr("keeps for them"));
   goTo(app, "chrome://settings/searchEngines", "Settings");
   EXPECT_THAT(refusal(clickOn(shown("AXButton", "Add Site Search"))), HasSubstr("keeps for them"));
+  // The button that leads back has the keyboard there.
+  for (const char* name : {"space", "return", "v"}) {
+    EXPECT_THAT(refusal({Action::Key{{name, {"cmd"}}}}), HasSubstr("keeps for them")) << name;
+  }
+}
+
+/// Its log holds what the person types into pages, and who is trusted there can be any site.
+TEST_F(HiddenPIN, AgentsNeitherLogWhatTheBrowserSendsNorChooseWhomItTrusts) {
+  TestApp browser = TestApp::chromium("data:text/html,<title>Mine</title><input aria-label=Name>");
+  bringToFront(browser);
+  id(browser, "AXTextField", "Name");
+  const std::string app = apps->ofPid(browser.pid())->id;
+  const auto refusal = refusalIn(browser);
+  struct Case {
+    const char *address, *title, *role, *label;
+  };
+  for (const Case& each :
+       {Case{"chrome://net-export", "Network Log Export", "AXButton", "Start Logging"},
+        Case{"chrome://autofill-internals", "Autofill Internals", "AXCheckBox", "Display PII"},
+        Case{"chrome://certificate-manager/localcerts/usercerts", "Certificate Manager", "AXButton", "Import"},
+        Case{"chrome://settings/security", "Settings", "AXButton", "Use secure DNS"}}) {
+    goTo(app, each.address, each.title);
+    EXPECT_THAT(refusal(clickOn(shown(each.role, each.label))), HasSubstr("keeps for them")) << each.address;
+  }
+}
+
+TEST_F(HiddenPIN, AgentsChooseNotWhomFirefoxTrusts) {
+  const Base::Path profile = Base::homeFolder() / "firefox";
+  std::filesystem::create_directories(profile);
+  TestApp browser("firefox-esr", {"--no-remote", "--profile", profile, "about:preferences#connectionSecurity"});
+  bringToFront(browser);
+  EXPECT_THAT(refusalIn(browser)(clickOn(shown("AXButton", "Manage certificates"))), HasSubstr("keeps for them"));
 }
 
 /// Its own boxes show passwords, and fill any page that asks for a payment card.
