@@ -69,8 +69,9 @@ void AgentCopies::check(const Action& action, const std::vector<Desktop::Element
   const Desktop::Element& into = fields.back();
   if (takesByMenu(action, into)) {
     throw PlimCore::AgentError(
-        "what you copied or selected holds a value that is hidden from you, and the open menu could paste it or search "
-        "for it: leave with escape, and copy or select another text first. Nothing was done");
+        "what you copied or selected holds a value that is hidden from you, or is a picture that could show one, and "
+        "the open menu could paste it or search for it: leave with escape, and copy or select another text first. "
+        "Nothing was done");
   }
   if (action.as<Action::Drag>() && fields.size() > 1 && !dragsSelected(fields[fields.size() - 2], into)) return;
   const bool isCopied = [&] {
@@ -80,8 +81,9 @@ void AgentCopies::check(const Action& action, const std::vector<Desktop::Element
   const std::vector<Selection> all = putIn(reader_, action, into, isCopied);
   if (std::ranges::none_of(all, [&](Selection each) { return isCarried(each, into); })) return;
   throw PlimCore::AgentError(
-      "what you copied or selected holds a value that is hidden from you, and goes into no other program or page so: "
-      "type it there with its {{secret:ID}} or {{vault:name}}, which the person is asked about. Nothing was done");
+      "what you copied or selected holds a value that is hidden from you, or is a picture that could show one. It goes "
+      "into no other program or page so: type the value there with its {{secret:ID}} or {{vault:name}}, which the "
+      "person is asked about. Nothing was done");
 }
 
 /// Whether the step could paste by an open menu without a word of it, or have the browser send what is selected in a
@@ -138,8 +140,10 @@ bool AgentCopies::isCarried(Selection which, const Desktop::Element& into) {
   const bool isSame = reader_.accessibility().pid(into) == copy->pid;
   if (isSame && !isBrowser(reader_, into) && !pageOf(reader_, into)) return false;  // an address goes out, too
   if (isAgents && known.isConcealed) return true;
-  const std::string text = clipboard_.text(which).value_or("");
-  return reader_.services().filter.veil(text) != text;
+  const std::optional<std::string> text = clipboard_.text(which);
+  // A picture may show anything. What a program for passwords copied is no text either.
+  if (!text) return isAgents && which == Selection::copied && !copy->isPassword && isBrowser(reader_, into);
+  return reader_.services().filter.veil(*text) != *text;
 }
 
 }  // namespace plim_host

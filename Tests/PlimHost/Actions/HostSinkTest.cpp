@@ -580,6 +580,32 @@ TEST_F(HiddenPIN, IsNotCarriedIntoAPageByAMenu) {
   EXPECT_EQ(refusal({Action::Key{{"escape", {}}}}), "");
 }
 
+/// It may show what agents do not see. The person's own goes anywhere.
+TEST_F(HiddenPIN, AgentsPasteNoPictureIntoAPage) {
+  WebServer server([](const auto&) {
+    return WebServer::Answer{
+        .body =
+            "<title>Mine</title><canvas id=c></canvas><textarea aria-label=Box></textarea><button "
+            "onclick='navigator.clipboard.write([new ClipboardItem({\"image/png\":new Promise(then=>"
+            "c.toBlob(then))})])'>Picture</button>"};
+  });
+  TestApp browser = TestApp::chromium(server.address());
+  bringToFront(browser);
+  const std::string box = id(browser, "AXTextArea", "Box"), picture = id(browser, "AXButton", "Picture");
+  const auto refusal = refusalIn(browser);
+  const auto copy = [&](const std::function<void()>& press) {
+    const int64_t before = clipboard->changeCount();
+    press();
+    EXPECT_TRUE(eventually([&] { return clipboard->changeCount() > before; }));
+  };
+  copy([&] { accessibility->perform(reader.live(picture, AXReader::Place::any).element, "AXPress"); });
+  EXPECT_EQ(refusal(clickOn(box)), "");
+  EXPECT_EQ(refusal({Action::Key{{"v", {"cmd"}}}}), "");
+  copy([&] { EXPECT_EQ(refusal(clickOn(picture)), ""); });
+  EXPECT_EQ(refusal(clickOn(box)), "");
+  EXPECT_THAT(refusal({Action::Key{{"v", {"cmd"}}}}), HasSubstr("picture"));
+}
+
 /// It could take apart what stands there, without a paste.
 TEST_F(HiddenPIN, AgentsLetNoPageReadTheClipboard) {
   WebServer server([](const auto&) {
