@@ -10,6 +10,9 @@
 // Commands open them with "plim-shell --open xdg-open" or "--open gio", which stand on their path under those names. It
 // runs the system's own program, and stays above what that starts: so the applications are known later. It is linked
 // whole, as a library of an agent's could speak for it.
+//
+// Editors and browsers that would show a file in the window in which the person writes get a script of
+// "openers/windows" on the path instead, which has them open one more.
 
 #include <dirent.h>
 #include <fcntl.h>
@@ -33,6 +36,7 @@
 #include <fstream>
 #include <map>
 #include <set>
+#include <sstream>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -163,6 +167,27 @@ class Census {
   std::vector<Process> others;
 };
 
+/// The path with the scripts before it that stand for programs on it. Nobody shall take one for installed that is not.
+std::string withWindows(const std::string& path) {
+  const std::string own = fileOf(getpid()), scripts = own.substr(0, own.rfind('/')) + "/openers/windows/";
+  const auto isInstalled = [&](const std::string& name) {
+    std::istringstream folders(path);
+    for (std::string each; std::getline(folders, each, ':');) {
+      if (access((each + "/" + name).c_str(), X_OK) == 0) return true;
+    }
+    return false;
+  };
+  std::string all;
+  DIR* folder = opendir(scripts.c_str());
+  while (const dirent* entry = folder ? readdir(folder) : nullptr) {
+    const std::string name = entry->d_name;
+    const std::string its = scripts + name;
+    if (access((its + "/" + name).c_str(), X_OK) == 0 && isInstalled(name)) all += its + ":";
+  }
+  if (folder) closedir(folder);
+  return all + path;
+}
+
 /// Starts the program in a process group of its own, with every signal as the system starts with it.
 pid_t start(char** words) {
   posix_spawnattr_t attributes;
@@ -271,14 +296,24 @@ bool isPlain(std::string_view variable) {
   return std::ranges::any_of(known, [&](std::string_view each) { return variable.starts_with(each); });
 }
 
+/// Whether it opens no more than a folder or an application. The person may go on there, and what they open is theirs.
+bool opensNoFile(char** words) {
+  while (words[1]) words++;
+  std::string last = *words;
+  if (constexpr std::string_view scheme = "file://"; last.starts_with(scheme)) last.erase(0, scheme.size());
+  struct stat its {};
+  return last.ends_with(".desktop") || (stat(last.c_str(), &its) == 0 && S_ISDIR(its.st_mode));
+}
+
 /// Stays above what the system's program opens for as long as anything of it runs, and tells how that program ended.
 int stayAbove(const char* program, char** words, int answer) {
   std::vector<char*> environment;
   for (char** each = environ; *each; each++) {
     if (isPlain(*each)) environment.push_back(*each);
   }
-  char path[] = "PATH=/usr/local/bin:/usr/bin:/bin:/usr/games";
-  environment.insert(environment.end(), {path, nullptr});
+  const std::string programs = "/usr/local/bin:/usr/bin:/bin:/usr/games";
+  std::string path = "PATH=" + (opensNoFile(words) ? programs : withWindows(programs));
+  environment.insert(environment.end(), {path.data(), nullptr});
   setsid();
   prctl(PR_SET_CHILD_SUBREAPER, 1);
   pid_t opener = 0;
@@ -360,6 +395,7 @@ int main(int count, char** words) {
   Ending ending(std::atof(words[1]));
   const char* file = getenv("PLIM_SHELL_COMMAND_FILE");
   const std::string text = file ? file : "";
+  if (const char* path = getenv("PATH")) setenv("PATH", withWindows(path).c_str(), 1);
   const pid_t command = start(words + 2);
   for (int stream : {0, 1, 2}) close(stream);  // the host waits for their end
   forget(words + 1);

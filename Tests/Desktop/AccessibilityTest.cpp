@@ -542,6 +542,29 @@ TEST_F(AccessibilityTest, PressesWhatBringsUpADialog) {
   }
 }
 
+/// Its bars count in points of two pixels each there, and its pages in pixels.
+TEST_F(AccessibilityTest, KnowsWhereAPageOfAnEnlargedChromiumLies) {
+  TestApp browser = TestApp::chromium(
+      "data:text/html,<title>page</title><button onclick='document.title=`pressed`' "
+      "style='position:absolute;left:150px;top:60px'>Go</button>",
+      {"--force-device-scale-factor=2", "--force-renderer-accessibility"});
+  const Window window = browser.window("page");
+  ASSERT_TRUE(eventually([&] { return windows->raise(window.number) == Code::ok; }));
+  const Element application = root(browser);
+  const auto isPressed = [&] {
+    const std::optional<Window> now = windows->window(window.number);
+    return now && now->title.value_or("").starts_with("pressed");
+  };
+  EXPECT_TRUE(eventually([&] {
+    const Element button = find(application, "AXButton", "Go");
+    const std::optional<Rectangle> frame = button ? accessibility->read(button).frame : std::nullopt;
+    if (!frame || accessibility->at(application, frame->center()).value != button) return false;
+    input->button(frame->center(), Button::left, true, 1);
+    input->button(frame->center(), Button::left, false, 1);
+    return Base::within(1, 0.02, isPressed);
+  }));
+}
+
 // As a password prompt of the desktop is answered.
 TEST_F(AccessibilityTest, KnowsTheDialogsThatABrowserDoesNotList) {
   TestApp browser = TestApp::chromium("data:text/html,<title>Page</title>some text");

@@ -1,3 +1,4 @@
+#include <xcb/xinput.h>
 #include <xcb/xtest.h>
 #define explicit explicit_  // a field of a struct there
 #include <xcb/xkb.h>
@@ -196,9 +197,39 @@ TEST_F(TypingTest, TakesTextsWithMoreCharactersThanThereAreKeys) {
   std::string all;
   for (char32_t each = U'가'; each < U'가' + 200; each++) all += Base::utf8(each);
   auto ready = input->prepare(all);
-  for (size_t i = 0; i < all.size(); i += 60) EXPECT_TRUE(input->type(all.substr(i, 60)));
+  for (size_t i = 0; i < all.size(); i += 60) {
+    EXPECT_TRUE(input->type(all.substr(i, 60)));
+    const std::optional<KeyMap> now = KeyMap::read(*X11::shared(), XCB_XKB_ID_USE_CORE_KBD);
+    ASSERT_TRUE(now);
+    EXPECT_TRUE(std::ranges::all_of((*now)[8].keysyms, [](uint32_t each) { return each == 0; }))
+        << "input methods take this key for none";
+  }
   press(keyS, control);
   EXPECT_TRUE(saves(all));
+}
+
+TEST_F(TypingTest, KeepsClearOfKeysOnWhichTheDesktopWaits) {
+  openEditor();
+  const std::shared_ptr<X11::Connection> desktop = X11::Connection::open();
+  const std::optional<KeyMap> map = KeyMap::read(*desktop, keyboards(*desktop).front());
+  ASSERT_TRUE(map);
+  constexpr uint32_t any = XCB_INPUT_MODIFIER_MASK_ANY, presses = XCB_INPUT_XI_EVENT_MASK_KEY_PRESS;
+  for (int code = map->first(); code <= map->last(); code++) {
+    const uint32_t says = (*map)[code].keysyms.empty() ? 0 : (*map)[code].keysyms[0];
+    if (says < 0x1008ff00 || says > 0x1008ffff) continue;  // volume, brightness and their like
+    if (code % 2) {
+      xcb_grab_key(*desktop, false, desktop->root(), XCB_MOD_MASK_ANY, code, XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
+      continue;
+    }
+    const auto answer = X11_ASK(*desktop, input_xi_passive_grab_device, XCB_CURRENT_TIME, desktop->root(), XCB_NONE,
+                                code, map->keyboard(), 1, 1, XCB_INPUT_GRAB_TYPE_KEYCODE, XCB_INPUT_GRAB_MODE_22_ASYNC,
+                                XCB_INPUT_GRAB_MODE_22_ASYNC, false, &presses, &any);
+    ASSERT_TRUE(answer && answer->num_modifiers == 0) << code;
+  }
+  desktop->synchronise();
+  EXPECT_TRUE(input->type(text));
+  press(keyS, control);
+  EXPECT_TRUE(saves(arrived));
 }
 
 TEST_F(TypingTest, LeavesTheKeyboardAsItWas) {

@@ -27,6 +27,8 @@ void TestApp::install(const Base::Path& program) {
                   "[Desktop Entry]\nType=Application\nName=" + name + "\nExec=" + program.string() + "\n");
 }
 
+void TestApp::forgetUnsaved() { std::filesystem::remove_all(Base::homeFolder() / ".local/share/Mousepad"); }
+
 Desktop::Window TestApp::window(std::string_view title) {
   Desktop::Window found;
   auto windows = Desktop::makeWindows();
@@ -46,8 +48,7 @@ Desktop::Window TestApp::window(std::string_view title) {
 }
 
 System::Launch TestApp::launch(std::string program, std::vector<std::string> arguments, System::Environment more) {
-  // An editor that was killed would ask about the text that it saved by itself.
-  std::filesystem::remove_all(Base::homeFolder() / ".local/share/Mousepad");
+  forgetUnsaved();
   System::Environment environment = System::ownEnvironment();
   for (auto& [name, value] : more) environment[name] = value;
   return {std::move(program), std::move(arguments), std::move(environment)};

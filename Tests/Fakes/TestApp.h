@@ -24,6 +24,9 @@ class TestApp {
   /// Lists a program among those of the desktop, so that it has a name that lasts.
   static void install(const Base::Path& program);
 
+  /// An editor that was killed asks about the text that it had saved by itself, before it shows anything else.
+  static void forgetUnsaved();
+
   pid_t pid() const { return child_.pid(); }
   System::Child& process() { return child_; }
 

@@ -95,6 +95,28 @@ TEST_F(CommandTreeTest, LeavesADaemonAloneWhenItsCommandIsStopped) {
   EXPECT_EQ(running(), 0u);
 }
 
+/// One more page of the window in which the person writes would take what they write next.
+TEST_F(CommandTreeTest, HasProgramsThatRunOpenWindowsOfTheirOwn) {
+  const Base::Path folder = Base::homeFolder() / "editors", said = folder / "said";
+  Base::makeFolders(folder);
+  for (const char* each : {"pluma", "firefox", "code"}) {
+    Base::writeFile(folder / each, "#!/bin/sh\necho \"${0##*/} $* on $PATH\" >> " + said.string() + "\n", mode_t{0700});
+  }
+  const std::string path = folder.string() + ":/no/such";
+  const std::string command =
+      "pluma 'a b'; firefox page; firefox --headless page; code tunnel; code " + folder.string() + "; command -v xed";
+  const CommandTree tree({.program = "/bin/sh", .arguments = {"-c", command}, .environment = {{{"PATH", path}}}}, 1);
+  ASSERT_TRUE(eventually([&] { return tree.exit().has_value(); }));
+  EXPECT_FALSE(tree.exit()->good()) << "it is not installed";
+  std::string expected;
+  for (const std::string& each :
+       {std::string("pluma --new-window a b"), std::string("firefox --new-window page"),
+        std::string("firefox --headless page"), std::string("code tunnel"), "code --new-window " + folder.string()}) {
+    expected += each + " on " + path + "\n";
+  }
+  EXPECT_EQ(Base::readFile(said), expected);
+}
+
 TEST_F(CommandTreeTest, SaysWhatCannotBeStarted) {
   try {
     CommandTree tree({.program = "/no/such/shell"}, 1);

@@ -23,6 +23,8 @@ struct Ground {
     const Point corner = within(Point{area.x, area.y});
     return {corner.x, corner.y, area.width / factor, area.height / factor};
   }
+  /// That of the pages in this window of Chromium, which tells their places in the screen's own points.
+  Ground ofPages() const { return {.told = {told.x * factor, told.y * factor}, .lies = lies}; }
   bool operator==(const Ground&) const = default;
 };
 

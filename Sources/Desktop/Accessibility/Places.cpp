@@ -103,6 +103,17 @@ Element askedFor(Conversation& conversation, Element element, Point point) {
   return element;
 }
 
+/// Whether it is of a page that a browser shows, or that page.
+bool isOfPage(Conversation& conversation, Element element) {
+  for (int i = 0; i < mostSteps; i++) {
+    if (Lookup::read(conversation, element, Detail::glance).properties.role == "AXWebArea") return true;
+    const auto above = Lookup::parent(conversation, element).value;
+    if (!above || above->path() == rootPath) return false;
+    element = *above;
+  }
+  return false;
+}
+
 /// Some elements do not know what lies in them, so their contents are looked through as well.
 Element innermost(Conversation& conversation, const Root& from, Point point) {
   // Qt has an element for the visible part of a text area, which is as good as the area.
@@ -314,7 +325,9 @@ std::vector<Rectangle> Places::popupsOf(const Element& element) {
 
 std::optional<Ground> Places::groundOf(const Element& element) {
   const std::optional<Ground> ground = groundOfWindow(element);
-  const bool mayHavePopovers = ground && toolkitOf(conversation_, element) == Toolkit::gtk4;
+  const Toolkit toolkit = ground ? toolkitOf(conversation_, element) : Toolkit::other;
+  if (toolkit == Toolkit::chromium && ground->factor != 1 && isOfPage(conversation_, element)) return ground->ofPages();
+  const bool mayHavePopovers = toolkit == Toolkit::gtk4;
   const std::vector<Rectangle> popovers = mayHavePopovers ? popupsOf(element) : std::vector<Rectangle>();
   if (popovers.empty()) return ground;
   Element each = element;
@@ -370,7 +383,10 @@ Reply<std::optional<Element>> Places::at(const Element& application, Point point
     place = its;
   }
   if (!front) return {code, std::nullopt};
-  const Element asked = askedFor(conversation_, front->element, front->ground->within(point));
+  // Chromium counts in its pages in another way than around them, and asks them as if it did not.
+  const bool isAskable = front->ground->factor == 1 || toolkitOf(conversation_, application) != Toolkit::chromium;
+  const Element asked =
+      isAskable ? askedFor(conversation_, front->element, front->ground->within(point)) : front->element;
   return {code, innermost(conversation_, {asked, front->ground}, point)};
 }
 

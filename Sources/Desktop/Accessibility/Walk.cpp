@@ -110,8 +110,11 @@ class Walker {
     if (reading.isPopover && frame && around.ground && !popups.empty()) {
       around.ground = inPopover(*around.ground, *frame, around.corner, popups);
     }
-    if (frame && reading.shown && !reading.isPopover &&
-        conversation_.line().toolkit(reading.element.program()) == Toolkit::gtk4) {
+    const std::optional<Toolkit> toolkit = conversation_.line().toolkit(reading.element.program());
+    if (toolkit == Toolkit::chromium && around.ground && reading.properties.role == "AXWebArea") {
+      around.ground = around.ground->ofPages();
+    }
+    if (frame && reading.shown && !reading.isPopover && toolkit == Toolkit::gtk4) {
       told_.emplace(reading.element, *frame);
     }
     if (frame) around.corner = {frame->x, frame->y};

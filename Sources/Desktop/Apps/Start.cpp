@@ -11,6 +11,7 @@
 #include "Base/Threads/Within.h"
 #include "Desktop/Apps/Catalogue.h"
 #include "System/Processes/Child.h"
+#include "System/Processes/Programs.h"
 
 namespace Desktop {
 namespace {
@@ -86,21 +87,12 @@ void letJavaTell(System::Environment& environment) {
   options.append(" -Djavax.accessibility.assistive_technologies=org.GNOME.Accessibility.AtkWrapper");
 }
 
-/// What has a program that runs open a window of its own; empty for those that do so anyway, or cannot.
-std::string_view optionForWindow(const std::string& program) {
-  constexpr std::pair<std::string_view, std::string_view> all[] = {{"mousepad", "--opening-mode=window"},
-                                                                   {"featherpad", "--win"},
-                                                                   {"gedit", "--new-window"},
-                                                                   {"pluma", "--new-window"},
-                                                                   {"xed", "--new-window"},
-                                                                   {"chromium", "--new-window"},
-                                                                   {"google-chrome", "--new-window"},
-                                                                   {"firefox", "--new-window"},
-                                                                   {"firefox-esr", "--new-window"},
-                                                                   {"google-chrome-stable", "--new-window"}};
-  const std::string name = std::filesystem::path(program).filename();
-  const auto found = std::ranges::find(all, name, &std::pair<std::string_view, std::string_view>::first);
-  return found == std::end(all) ? "" : found->second;
+/// The script that has a program open a window of its own also where it runs; empty for those that do so anyway, or
+/// cannot. Commands of agents find it on their path.
+std::string scriptForWindow(const std::string& program) {
+  const Base::Path name = Base::Path(program).filename();
+  const Base::Path script = System::companion("plim-shell").parent_path() / "openers/windows" / name / name;
+  return std::filesystem::exists(script) ? script.string() : "";
 }
 
 /// With the names by which the application is known again later.
@@ -132,9 +124,14 @@ Failure startByGio(const std::string& desktopFile, const std::string& folder,
 }
 
 Failure startByItself(std::vector<std::string> command, const std::string& folder, const std::string& desktopFile,
-                      const std::function<bool()>& shows) {
+                      const std::function<bool()>& shows, const std::string& script) {
   const std::string program = command.front();
   System::Environment environment = environmentOf(desktopFile);
+  if (!script.empty()) {
+    command.front() = script;
+    const std::string folderOfProgram = Base::Path(program).parent_path();
+    if (!folderOfProgram.empty()) environment["PATH"] = folderOfProgram + ":" + environment["PATH"];
+  }
   if (isJava(program)) letJavaTell(environment);
   command.insert(command.begin(), {"-c", "export GIO_LAUNCHED_DESKTOP_FILE_PID=$$; exec \"$@\"", "sh"});
   System::Child child(
@@ -189,16 +186,16 @@ Failure start(const std::string& desktopFile, const std::vector<std::string>& ad
   std::vector<std::string> command =
       commandOf(g_app_info_get_commandline(G_APP_INFO(info)) ?: "",
                 {addresses, g_app_info_get_display_name(G_APP_INFO(info)) ?: "", desktopFile});
-  const std::string_view option = apart && !command.empty() ? optionForWindow(command.front()) : "";
-  if (!option.empty()) command.emplace(command.begin() + 1, option);
+  const std::string script = apart && !command.empty() ? scriptForWindow(command.front()) : "";
   std::string folder = taken(g_desktop_app_info_get_string(info, G_KEY_FILE_DESKTOP_KEY_PATH));
   if (folder.empty()) folder = Base::homeFolder();  // as programs from a menu do, whose dialogs open there
   const bool isOnBus = g_desktop_app_info_get_boolean(info, G_KEY_FILE_DESKTOP_KEY_DBUS_ACTIVATABLE);
-  const bool needsGio = (isOnBus && option.empty()) ||
+  const bool needsGio = (isOnBus && script.empty()) ||
                         g_desktop_app_info_get_boolean(info, G_KEY_FILE_DESKTOP_KEY_TERMINAL) || command.empty();
   g_object_unref(info);
   try {
-    return needsGio ? startByGio(desktopFile, folder, addresses) : startByItself(command, folder, desktopFile, shows);
+    return needsGio ? startByGio(desktopFile, folder, addresses)
+                    : startByItself(command, folder, desktopFile, shows, script);
   } catch (const System::ProcessError& error) {
     return error.what();
   }

@@ -1,5 +1,7 @@
 #include "Desktop/Input/LentKeys.h"
 
+#include <xcb/xinput.h>
+
 #include <algorithm>
 #include <random>
 #include <set>
@@ -35,8 +37,9 @@ bool unused(const KeyMap::Key& key) {
 bool isMultimedia(const KeyMap::Key& key) { return key.keysyms[0] >= 0x1008ff00 && key.keysyms[0] <= 0x1008ffff; }
 
 /// Keys that never do for typing, whatever they say. Chromium goes by their place: it copies, pastes and cuts (the
-/// first three), leads away from the page or does nothing. The last eight are F13 to F20.
-constexpr uint8_t unfit[] = {141, 143, 145, 164, 166, 167, 180, 181, 225, 191, 192, 193, 194, 195, 196, 197, 198};
+/// first three), leads away from the page or does nothing. The last eight are F13 to F20. IBus takes the first key of
+/// all for none, and Chromium then loses what it says.
+constexpr uint8_t unfit[] = {8, 141, 143, 145, 164, 166, 167, 180, 181, 225, 191, 192, 193, 194, 195, 196, 197, 198};
 
 /// Leaves out the keys on which another program waits everywhere, as for changing the volume: their presses would go to
 /// it and not into the text.
@@ -54,6 +57,26 @@ void dropAwaited(X11::Connection& x, std::vector<uint8_t>& codes) {
   });
 }
 
+/// The same for programs that wait by way of the input extension, as GNOME does: neither kind notices the other.
+void dropAwaitedAtDevice(X11::Connection& x, uint16_t keyboard, std::vector<uint8_t>& codes) {
+  if (!x.has(xcb_input_id)) return;
+  constexpr uint32_t any = XCB_INPUT_MODIFIER_MASK_ANY, presses = XCB_INPUT_XI_EVENT_MASK_KEY_PRESS;
+  std::vector<xcb_input_xi_passive_grab_device_cookie_t> tried;
+  for (uint8_t each : codes) {
+    tried.push_back(xcb_input_xi_passive_grab_device(x, XCB_CURRENT_TIME, x.root(), XCB_NONE, each, keyboard, 1, 1,
+                                                     XCB_INPUT_GRAB_TYPE_KEYCODE, XCB_INPUT_GRAB_MODE_22_ASYNC,
+                                                     XCB_INPUT_GRAB_MODE_22_ASYNC, false, &presses, &any));
+  }
+  size_t i = 0;
+  std::erase_if(codes, [&](uint8_t code) {
+    const auto answer = X11_TAKE(x, input_xi_passive_grab_device, tried[i++]);
+    if (!answer) return false;  // none waits at a device that takes no such question
+    if (answer->num_modifiers > 0) return true;
+    xcb_input_xi_passive_ungrab_device(x, x.root(), code, keyboard, 1, XCB_INPUT_GRAB_TYPE_KEYCODE, &any);
+    return false;
+  });
+}
+
 /// In no order, so that the lent keys do not tell that of the characters.
 std::vector<uint8_t> keysToLend(X11::Connection& x, const KeyMap& map) {
   std::vector<uint8_t> codes;
@@ -62,6 +85,7 @@ std::vector<uint8_t> keysToLend(X11::Connection& x, const KeyMap& map) {
     if (fit && (unused(map[code]) || isMultimedia(map[code]))) codes.push_back(code);
   }
   dropAwaited(x, codes);
+  dropAwaitedAtDevice(x, map.keyboard(), codes);
   std::mt19937_64 order(Base::randomNumber());
   std::shuffle(codes.begin(), codes.end(), order);
   return codes;

@@ -206,9 +206,9 @@ std::optional<bool> PageReader::waitForWords(const std::string& tab, bool isShow
   constexpr std::string_view look = R"((async isShown => {
     const most = 4000, until = Math.min(performance.now() + 200, most), shows = () => isShown || !!document.body &&
       (document.body.innerText.trim() !== '' || !!document.querySelector('input,button,img,svg,canvas,video,iframe'))
-    if (!document.scripts.length) return null
-    while (!shows() && performance.now() < until) await new Promise(done => setTimeout(done, 50))
-    return shows() || (performance.now() < most ? false : null)
+    const mayDraw = () => document.readyState === 'loading' || document.scripts.length > 0
+    while (!shows() && mayDraw() && performance.now() < until) await new Promise(done => setTimeout(done, 50))
+    return shows() || (mayDraw() && performance.now() < most ? false : null)
   }))";
   const std::string script = std::string(look) + (isShown ? "(true)" : "(false)");
   try {
@@ -217,7 +217,7 @@ std::optional<bool> PageReader::waitForWords(const std::string& tab, bool isShow
     const JSON *result = answer["result"], *shows = result ? (*result)["value"] : nullptr;
     return shows ? shows->boolean() : std::nullopt;
   } catch (const CallRefused&) {
-    return true;  // it has led to another page
+    return false;  // it has led to another page
   }
 }
 

@@ -202,6 +202,8 @@ void HostSink::perform(const Action& action) {
             ScreenOwner(services_.windows, services_.apps).checkHandsOff(it.id, policy);
             const bool closes = std::holds_alternative<PlimCore::WindowCommand::Close>(it.command.value);
             if (closes && isForAgent()) return closeWindow(services_.apps, services_.windows, it.id);
+            const bool comes = std::holds_alternative<PlimCore::WindowCommand::Focus>(it.command.value);
+            if (comes && isForAgent()) services_.keyboard.comesUp(it.id);
             WindowControl::perform(services_.windows, it.command, it.id);
           },
           [&](const Action::SetValue& it) { setValue(it); }, [&](const Action::AnswerPrompt& it) { answerPrompt(it); },
@@ -411,6 +413,8 @@ void HostSink::chooseFromMenu(const std::vector<std::string>& path) {
 
 void HostSink::open(const std::string& bundleID) {
   ScreenOwner(services_.windows, services_.apps).refuseOurApp(bundleID);
+  const std::optional<Desktop::App> running = services_.apps.withId(bundleID);
+  if (running && isForAgent()) services_.keyboard.comesUp(*running);
   const Desktop::Apps::Failure failure = services_.apps.open(bundleID);
   if (!services_.keyboard.hasTaken(bundleID)) must(failure);  // else it is there, behind the person's window
 }
@@ -716,6 +720,7 @@ void HostSink::performQuietly(const Action& action, const std::optional<std::str
   if (place && services_.keyboard.hasTaken(*place)) {
     throw PlimCore::PersonActive(*place + " took the keyboard from them when it last brought up a window");
   }
+  services_.keyboard.keepUncovered();
   if (!app || !canBeBehind(action)) {
     const auto quiet = [&] {
       quietly(services_.reader, action);

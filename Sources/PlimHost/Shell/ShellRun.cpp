@@ -289,6 +289,7 @@ class Work {
     onScreen += isOnScreen_;
   }
   ~Work() {
+    lastEnd = Base::monotonicClock().now();
     onScreen -= isOnScreen_;
     all--;
   }
@@ -296,6 +297,7 @@ class Work {
   Work& operator=(const Work&) = delete;
 
   static inline std::atomic<int> all = 0, onScreen = 0;
+  static inline std::atomic<double> lastEnd = -std::numeric_limits<double>::infinity();
 
  private:
   const bool isOnScreen_;
@@ -342,6 +344,8 @@ void endCommands() {
 bool worksScreen() { return Work::onScreen > 0; }
 
 bool isUnderWay() { return Work::all > 0; }
+
+bool wasUnderWay(double seconds) { return isUnderWay() || Base::monotonicClock().now() < Work::lastEnd + seconds; }
 
 bool hasRun(double ago) { return isUnderWay() || trees().haveRun(ago); }
 

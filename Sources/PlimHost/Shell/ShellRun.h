@@ -36,6 +36,9 @@ bool worksScreen();
 /// Whether a command is under way; what others left in the background does not count.
 bool isUnderWay();
 
+/// The same for any moment of those last seconds.
+bool wasUnderWay(double seconds);
+
 /// Whether a command, or what one left in the background, ran that many seconds ago or has run since.
 bool hasRun(double ago);
 

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <set>
 
 #include "Base/Threads/Within.h"
 #include "Desktop/Apps/Apps.h"
@@ -23,7 +24,7 @@ namespace {
 
 /// How long after an agent was in an application its windows may still come up for it.
 constexpr double late = 120;
-/// The same after the start of a command.
+/// The same after a command.
 constexpr double afterCommand = 3;
 /// How soon a window comes to the front that the person chose.
 constexpr double atOnce = 0.5;
@@ -33,6 +34,19 @@ constexpr double starting = 3;
 constexpr double deciding = 1;
 /// How soon after a click or Return the program runs that it starts, however long its window takes.
 constexpr double launching = 1;
+
+/// The window that has the keyboard, and those above it.
+struct Stack {
+  explicit Stack(Desktop::Windows& windows) : active(windows.active().value_or(Desktop::Window()).number) {
+    for (const Desktop::Window& each : windows.windows(true)) {
+      if (each.number == active) break;
+      if (each.layer == 0) above.insert(each.number);
+    }
+  }
+
+  uint32_t active;
+  std::set<uint32_t> above;
+};
 
 }  // namespace
 
@@ -123,6 +137,24 @@ void KeyboardWatch::agentComes(const std::string& app) {
   agents_[app] = lastAgent_;
 }
 
+void KeyboardWatch::comesUp(uint32_t window) {
+  Base::Monitor::Hold one(guarding_);
+  uint32_t home = 0;
+  {
+    Base::Monitor::Hold hold(monitor_);
+    const bool isNews = !isDeciding_ && !kept_ && window != active_ && window != home_;
+    home = isNews ? home_ : 0;
+    raised_ = home ? window : 0;
+  }
+  if (home) services_.input.keepOut(window, home);
+}
+
+void KeyboardWatch::comesUp(const Desktop::App& app) {
+  for (const Desktop::Window& each : services_.windows.windows(false)) {
+    if (each.pid == app.pid && each.layer == 0) return comesUp(each.number);
+  }
+}
+
 void KeyboardWatch::commandStarts() {
   agentActs();
   Base::Monitor::Hold hold(monitor_);
@@ -169,14 +201,44 @@ void KeyboardWatch::giveBack(uint32_t before) {
   if (now && now->number != before && now->belongsTo != before) restore(before);
 }
 
+void KeyboardWatch::keepUncovered() {
+  constexpr double coming = 3, step = 0.05;
+  {
+    Base::Monitor::Hold hold(monitor_);
+    const double now = clock_.now();
+    if (std::exchange(uncoveredUntil_, now + coming) > now) return;  // a task looks already
+  }
+  deciding_.start([this, last = Stack(services_.windows)]() mutable {
+    while (Base::pause(clock_, step)) {
+      Stack now(services_.windows);
+      const auto covers = [&](uint32_t each) {  // what plim itself asks has to show
+        const std::optional<Desktop::Window> its =
+            last.above.contains(each) ? std::nullopt : services_.windows.window(each);
+        return its && !isOurs(its->pid) && agentsApp(*its, HandUse::writes);
+      };
+      const bool mayBe = now.active == last.active && isPersons(now.active);
+      if (mayBe && std::ranges::any_of(now.above, covers)) restore(now.active);
+      last = std::move(now);
+      Base::Monitor::Hold hold(monitor_);
+      if (clock_.now() >= uncoveredUntil_) return;
+    }
+  });
+}
+
 void KeyboardWatch::activeIs(uint32_t window) {
   const double now = clock_.now();
   const bool unasked = isElsewhere(window) && (leaveClosed() || isJustStarted(window) || isOfAgentsStep(window));
   std::optional<HandUse> last;  // while they are at work
   const std::optional<Change> change = changeTo(window, now, unasked, last);
-  if (change && last && hasAgents()) services_.input.keepOut(window, 0);
+  if (change && last && hasAgents() && !isRaised(window)) services_.input.keepOut(window, 0);
   if (change) last || hasClosed(*change) ? decide(*change, last) : keepOut(*change, now);
   if (window) guardKeys();  // none is active while one comes up
+}
+
+/// Whether an agent is bringing it up, and the keys are kept out already.
+bool KeyboardWatch::isRaised(uint32_t window) const {
+  Base::Monitor::Hold hold(monitor_);
+  return raised_ == window;
 }
 
 /// Asked first: most news tell what is known, and who lags behind with them takes an earlier one for the person's
@@ -305,6 +367,7 @@ void KeyboardWatch::guardKeys() {
   Change kept{0, 0};
   {
     Base::Monitor::Hold hold(monitor_);
+    raised_ = 0;
     if (kept_) kept = *kept_;
   }
   services_.input.keepOut(kept.window, kept.home);
@@ -400,14 +463,16 @@ std::optional<std::string> KeyboardWatch::agentsApp(const Desktop::Window& its, 
   const std::optional<Desktop::App> app = services_.apps.ofPid(pid);
   const std::string id = app ? app->id : "pid " + std::to_string(pid);
   const double now = clock_.now();
-  // A command asks a program that runs already for a document. What else asks the person something, as for a password,
-  // gets their answer, which must not stand in their letter; unless they just write there.
+  // A command asks a program that runs already for a document, perhaps at its end. What else asks the person something,
+  // as for a password, gets their answer, which must not stand in their letter; unless they just write there.
   const bool mayBeOfCommand =
       !isOpenedByPerson(its.number) && (last == HandUse::writes || !Desktop::isDialog(its.number));
+  const bool hasCommandRun = services_.hasCommandRun(afterCommand);
   auto hadOne = [&](const std::string& each) {
     Base::Monitor::Hold hold(monitor_);
     const auto found = agents_.find(each);
-    return (now < command_ + afterCommand && mayBeOfCommand) || (found != agents_.end() && now < found->second + late);
+    return (mayBeOfCommand && (hasCommandRun || now < command_ + afterCommand)) ||
+           (found != agents_.end() && now < found->second + late);
   };
   if (hadOne(id) || System::isInAgentShell(pid)) return id;
   for (const Desktop::App& each : services_.apps.running()) {  // a letter opens a table, in one office program

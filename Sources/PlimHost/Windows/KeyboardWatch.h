@@ -3,6 +3,7 @@
 #include <sys/types.h>
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -17,6 +18,7 @@
 #include "PlimCore/Session/Interfaces.h"
 
 namespace Desktop {
+struct App;
 class Apps;
 class Input;
 }  // namespace Desktop
@@ -39,6 +41,8 @@ class KeyboardWatch {
     Desktop::Windows& windows;
     Desktop::Apps& apps;
     Desktop::Input& input;
+    /// Whether a command of an agent was under way within those last seconds.
+    std::function<bool(double seconds)> hasCommandRun = [](double) { return false; };
   };
 
   explicit KeyboardWatch(Services services);
@@ -56,6 +60,10 @@ class KeyboardWatch {
 
   /// An agent is about to act in the application with that id, or to start it.
   void agentComes(const std::string& app);
+  /// An agent is about to bring that window up: what the person writes on stays in theirs from the first letter.
+  void comesUp(uint32_t window);
+  /// The same for the first window of a program.
+  void comesUp(const Desktop::App& app);
   /// A shell command of an agent starts, which may ask a program that runs already for a window.
   void commandStarts();
 
@@ -68,6 +76,9 @@ class KeyboardWatch {
   bool isPersons(uint32_t window) const;
   /// After a step that took the keyboard for a moment: the window that had it before has it again, if it is theirs.
   void giveBack(uint32_t before);
+  /// Before a step in an application behind: what it brings up comes below the person's window, also where the manager
+  /// puts it above without the keyboard. Returns at once.
+  void keepUncovered();
 
  private:
   /// A window that has the keyboard instead of the one where the person worked last.
@@ -79,6 +90,7 @@ class KeyboardWatch {
   };
 
   void activeIs(uint32_t window);
+  bool isRaised(uint32_t window) const;
   bool isElsewhere(uint32_t window) const;
   bool leaveClosed();
   bool isJustStarted(uint32_t window);
@@ -108,6 +120,7 @@ class KeyboardWatch {
   const Services services_;
   const Base::Clock& clock_ = Base::monotonicClock();
   mutable Base::Monitor monitor_;
+  uint32_t raised_ GUARDED_BY(monitor_) = 0;  ///< for an agent, as `comesUp` was told
   uint32_t active_ GUARDED_BY(monitor_) = 0;
   bool isDeciding_ GUARDED_BY(monitor_) = false;             ///< whether that keeps the keyboard
   std::optional<Change> kept_ GUARDED_BY(monitor_);          ///< the person's keys stay out of the active window
@@ -126,8 +139,9 @@ class KeyboardWatch {
   std::map<std::string, double> agents_ GUARDED_BY(monitor_);            ///< when one last came to an application
   double command_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;
   double lastAgent_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;  ///< when one last came to any, or to the shell
-  std::map<std::string, double> taken_ GUARDED_BY(monitor_);             ///< when an application last took the keyboard
-  Base::Monitor guarding_;                                               ///< before the other one
+  double uncoveredUntil_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;
+  std::map<std::string, double> taken_ GUARDED_BY(monitor_);  ///< when an application last took the keyboard
+  Base::Monitor guarding_;                                    ///< before the other one
   Base::Tasks deciding_{"plim.keyboard"};
   std::unique_ptr<Desktop::Windows::Watch> watch_;  // ends first
 };

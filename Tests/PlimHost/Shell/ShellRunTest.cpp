@@ -7,6 +7,7 @@
 #include "Desktop/Windows/Windows.h"
 #include "Fakes/Eventually.h"
 #include "Fakes/PlainFilter.h"
+#include "Fakes/TestApp.h"
 #include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Shell/ShellFile.h"
@@ -160,12 +161,11 @@ TEST_F(ShellRunTest, LeavesThePersonWhatWasOpenedForThem) {
     }
     return 0;
   };
-  // After one that was killed it would ask about that first.
-  std::filesystem::remove_all(Base::homeFolder() / ".local/share/Mousepad");
+  TestApp::forgetUnsaved();
   const std::string gio = System::companion("plim-shell").replace_filename("openers/gio");  // first on a host's path
   run(gio + " launch /usr/share/applications/org.xfce.mousepad.desktop " + note.string());
   const auto loop = start("exec xterm -T Loop");
-  ASSERT_TRUE(eventually([&] { return shown("shopping.txt") && shown("Loop"); }, std::chrono::seconds(30)));
+  EXPECT_TRUE(eventually([&] { return shown("shopping.txt") && shown("Loop"); }, std::chrono::seconds(30)));
   ShellRun::endCommands();
   EXPECT_TRUE(eventually([&] { return !shown("Loop"); }));
   EXPECT_FALSE(loop->output(30).running);  // it uses the filter until then
@@ -174,6 +174,32 @@ TEST_F(ShellRunTest, LeavesThePersonWhatWasOpenedForThem) {
   ASSERT_TRUE(editor);
   kill(editor, SIGTERM);
   EXPECT_TRUE(eventually([&] { return kill(editor, 0) != 0; })) << "the next one would ask it for its document";
+}
+
+/// The editor would add them to that window, in front of the person's text.
+TEST_F(ShellRunTest, OpensNothingInTheWindowInWhichThePersonWrites) {
+  auto windows = Desktop::makeWindows();
+  const auto showing = [&](const std::string& document) {
+    std::optional<Desktop::Window> found;
+    for (const Desktop::Window& each : windows->windows(true)) {
+      if (each.title.value_or("").find(document) != std::string::npos) found = each;
+    }
+    return found;
+  };
+  const Base::Path home = Base::homeFolder();
+  for (const char* each : {"letter.txt", "first.txt", "second.txt"}) Base::writeFile(home / each, "text");
+  TestApp editor("mousepad", {home / "letter.txt"});
+  ASSERT_TRUE(eventually([&] { return showing("letter.txt").has_value(); }));
+  const std::string opener = System::companion("plim-shell").replace_filename("openers/gio");
+  const std::pair<std::string, std::string> commands[] = {
+      {"first.txt", "mousepad "},
+      {"second.txt", opener + " launch /usr/share/applications/org.xfce.mousepad.desktop "}};
+  for (const auto& [document, command] : commands) {
+    run(command + document);
+    EXPECT_TRUE(eventually([&] { return showing(document).has_value(); })) << command;
+    EXPECT_TRUE(showing("letter.txt")) << command;
+    EXPECT_EQ(showing(document).value_or(Desktop::Window()).pid, editor.pid()) << command;
+  }
 }
 
 TEST_F(ShellRunTest, StopsWhatTakesTooLong) {

@@ -54,6 +54,12 @@ struct KeyboardWatchTest : TestDesktop {
     return its;
   }
 
+  /// What tells the manager that a window is wanted now.
+  static std::string startedNow() {
+    const auto now = static_cast<uint32_t>(static_cast<uint64_t>(Base::monotonicClock().now() * 1000));
+    return "files_TIME" + std::to_string(now);
+  }
+
   /// Their keys wait only until it is known whose the window is.
   bool staysTheirs(uint32_t its) {
     const auto isKept = [&] { return devices.areKeysWatched(its); };
@@ -66,7 +72,8 @@ struct KeyboardWatchTest : TestDesktop {
   TestApp fields = TestApp::own("QtFields");
   std::list<TestApp> editors;
   const uint32_t theirs = fields.window().number;
-  KeyboardWatch keyboard{{policy, *windows, *apps, *input}};
+  std::atomic<bool> isCommandUnderWay = false;
+  KeyboardWatch keyboard{{policy, *windows, *apps, *input, [this](double) { return isCommandUnderWay.load(); }}};
 };
 
 }  // namespace
@@ -108,6 +115,41 @@ TEST_F(KeyboardWatchTest, AnotherApplicationOfTheAgentsProcessTakesNoKeyboardEit
   EXPECT_TRUE(eventually([&] { return keyboard.hasTaken(letter) && active() == theirs; }));
 }
 
+/// As "make; editor FILE" does, where the editor runs already and a command began long ago.
+TEST_F(KeyboardWatchTest, WhatACommandOpensAtItsEndTakesNoKeyboardEither) {
+  const uint32_t open = editors.emplace_back("mousepad").window().number;
+  ASSERT_TRUE(eventually([&] { return keyboard.goTo(open) && active() == open; }));
+  ASSERT_TRUE(eventually([&] { return keyboard.goTo(theirs) && active() == theirs; }));
+  const Base::Task hands("person", [&] {
+    while (Base::pause(Base::monotonicClock(), 0.05)) person(HandUse::writes);
+  });
+  isCommandUnderWay = true;
+  System::Environment environment = System::ownEnvironment();
+  environment["DESKTOP_STARTUP_ID"] = startedNow();
+  System::run("mousepad", {"--opening-mode=window"}, {.environment = environment});
+  EXPECT_TRUE(eventually([&] { return keyboard.hasTaken(editor) && active() == theirs; }));
+}
+
+/// As a new sheet does that an office program makes behind: some managers put it above, without the keyboard.
+TEST_F(KeyboardWatchTest, WhatComesUpBehindDoesNotCoverTheWindowInWhichThePersonWrites) {
+  const uint32_t sheet = editors.emplace_back("xterm").window().number;
+  const auto x = Desktop::X11::Connection::open();
+  xcb_unmap_window(*x, sheet);
+  constexpr uint32_t hints[9] = {1, 0};  // it takes no keys
+  xcb_change_property(*x, XCB_PROP_MODE_REPLACE, sheet, XCB_ATOM_WM_HINTS, XCB_ATOM_WM_HINTS, 32, 9, hints);
+  x->synchronise();
+  const auto isInFront = [&](uint32_t window) { return windows->windows(true).front().number == window; };
+  ASSERT_TRUE(eventually(
+      [&] { return !windows->window(sheet) && keyboard.goTo(theirs) && active() == theirs && isInFront(theirs); }));
+  isCommandUnderWay = true;
+  keyboard.keepUncovered();
+  xcb_map_window(*x, sheet);
+  x->synchronise();
+  EXPECT_TRUE(eventually([&] { return windows->window(sheet).value_or(Desktop::Window()).onScreen; }));
+  EXPECT_TRUE(eventually([&] { return isInFront(theirs); }));
+  EXPECT_EQ(active(), theirs);
+}
+
 TEST_F(KeyboardWatchTest, LeavesThePersonsOwnProgramsAlone) { EXPECT_TRUE(takesIt(HandUse::writes)); }
 
 /// As over a remote desktop, from where the first key is known only once it has gone its way.
@@ -144,6 +186,26 @@ TEST_F(KeyboardWatchTest, WhatThePersonWritesAfterARestIsInTheirWindow) {
   devices.type({a, s, d});
   EXPECT_TRUE(eventually([&] { return value(name).find("asd") != std::string::npos; })) << value(name);
   EXPECT_EQ(active(), theirs);
+  EXPECT_EQ(value(text), "");
+}
+
+/// A busy machine tells late that an agent's window has come up, and they may write by then.
+TEST_F(KeyboardWatchTest, TheirKeysStayOutOfAnAgentsWindowFromBeforeItComesUp) {
+  const std::string name = id(fields, "AXTextField", "Name");
+  const uint32_t its = comesWhileTheyRest();
+  const std::string text = id(editors.back(), "AXTextArea");
+  devices.type({a});
+  ASSERT_TRUE(eventually([&] { return active() == theirs && !devices.areKeysWatched(its); }));
+
+  EXPECT_TRUE(eventually([&] {
+    keyboard.comesUp(its);  // the watch may still be busy with the way back
+    return devices.areKeysWatched(its);
+  }));
+  const Base::Task agent("agent", [&] { windows->raise(its); });
+  devices.type({s, d});
+  EXPECT_TRUE(eventually([&] { return value(name).find("asd") != std::string::npos; })) << value(name);
+  person(HandUse::writes);
+  EXPECT_TRUE(eventually([&] { return active() == theirs; }));
   EXPECT_EQ(value(text), "");
 }
 
@@ -248,11 +310,15 @@ TEST_F(KeyboardWatchTest, WhoClicksIntoTheirWindowKeepsItFromAnAgentsStep) {
   }
   ASSERT_TRUE(free);
   input->move(*free);
-  keyboard.agentComes(editor);
-  keyboard.presses({.kind = Desktop::PersonInput::Kind::button});
-  person(HandUse::picks);
-  windows->raise(its);
-  EXPECT_TRUE(eventually([&] { return keyboard.hasTaken(editor) && active() == theirs; }));
+  EXPECT_TRUE(eventually([&] {
+    // On a busy machine the window may come only once the step counts as over.
+    if (!keyboard.goTo(theirs)) return false;
+    keyboard.agentComes(editor);
+    keyboard.presses({.kind = Desktop::PersonInput::Kind::button});
+    person(HandUse::picks);
+    windows->raise(its);
+    return Base::within(1, 0.01, [&] { return keyboard.hasTaken(editor) && active() == theirs; });
+  }));
 }
 
 /// Each dialog would cost the agent its place otherwise, and the person would see windows come and go.
@@ -342,8 +408,7 @@ TEST_F(KeyboardWatchTest, WhatTheirTerminalOpensLateIsTheirsToo) {
 TEST_F(KeyboardWatchTest, WhatThePersonOpensIsTheirsWhoeverWorksThere) {
   keyboard.agentComes(editor);
   person(HandUse::confirms);
-  const auto now = static_cast<uint32_t>(static_cast<uint64_t>(Base::monotonicClock().now() * 1000));
-  const System::Environment start = {{"DESKTOP_STARTUP_ID", "files_TIME" + std::to_string(now)}};
+  const System::Environment start = {{"DESKTOP_STARTUP_ID", startedNow()}};
   const uint32_t its =
       editors.emplace_back("mousepad", std::vector<std::string>{"--disable-server"}, start).window().number;
   EXPECT_TRUE(staysTheirs(its));

@@ -6,6 +6,7 @@
 #include "Base/Text/Text.h"
 #include "Base/Threads/Mailbox.h"
 #include "Base/Threads/Timer.h"
+#include "Base/Threads/Within.h"
 #include "Desktop/Capture/Capture.h"
 #include "Desktop/Clipboard/Clipboard.h"
 #include "Desktop/TextReader/TextReader.h"
@@ -153,7 +154,10 @@ struct HostWindowsTest : TestDesktop {
     const auto browser = VaultBrowser::of(state, actions, policy);
     vault.browse(browser, [] {});
     front("plim 금고");
-    keys({"ctrl+f", "d", "e", "p", "Return", "Menu"});
+    EXPECT_TRUE(eventually([&] {  // a window that has just come up may lose some
+      keys({"ctrl+f", "ctrl+a", "d", "e", "p", "Return", "Menu"});
+      return Base::within(5, 0.05, [&] { return !windows->openMenus().empty(); });
+    }));
     expectHidden(2);
     keys({"Down", "Down", "Return"});
     EXPECT_EQ(done.take(), "vault.deploy reveal");
