@@ -10,6 +10,7 @@
 #include "Base/Text/Text.h"
 #include "Base/Time/Clock.h"
 #include "Desktop/Clipboard/Clipboard.h"
+#include "Desktop/PlainWindow.h"
 #include "Fakes/FakeClock.h"
 #include "Fakes/FakeSession.h"
 #include "Fakes/TestDesktop.h"
@@ -24,6 +25,7 @@
 #include "PlimHost/Reader/SecretFrames.h"
 #include "PlimHost/Reader/Surroundings.h"
 #include "PlimHost/Secrets/FileFilter.h"
+#include "PlimHost/Windows/HiddenWindows.h"
 #include "PlimHost/Windows/KeyboardWatch.h"
 #include "System/Processes/Child.h"
 
@@ -1381,6 +1383,13 @@ TEST_F(OpenMenuTest, OfAnAgentClosesWhenItGoesOnElsewhere) {
   openAsAgent();
   EXPECT_EQ(act({Action::Type{"b"}}, "b"), "") << "another agent's";
   EXPECT_NE(value(text).find("b"), std::string::npos);
+}
+
+TEST_F(OpenMenuTest, OfAnAgentTakesItsKeysUnderTheSignThatItWorks) {
+  openAsAgent();
+  const PlainWindow sign({600, 8, 300, 50}, std::string(HiddenWindows::pillTitle), true);
+  EXPECT_EQ(key("down"), "");
+  EXPECT_TRUE(isOpen());
 }
 
 TEST_F(OpenMenuTest, OfAnAgentClosesAtThePersonsFirstKey) {
