@@ -38,7 +38,8 @@ struct HostWindowsTest : TestDesktop {
     const bool came = eventually([&] {
       active = windows->active();
       app = apps->front();
-      return active && active->pid == getpid() && active->title == title && app && app->pid == getpid();
+      return active && active->pid == getpid() && active->title == title && app && app->pid == getpid() &&
+             input->keyboard().window == active->number;
     });
     EXPECT_TRUE(came) << title;
     if (!came) return {};
