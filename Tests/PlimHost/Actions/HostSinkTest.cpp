@@ -19,6 +19,7 @@
 #include "PlimCore/Shared/StillOpen.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimHost/Input/InputPoster.h"
+#include "PlimHost/Input/KeyCodes.h"
 #include "PlimHost/Input/SeeThroughInput.h"
 #include "PlimHost/Reader/CopiedText.h"
 #include "PlimHost/Reader/Focus.h"
@@ -1407,6 +1408,19 @@ TEST_F(OpenMenuTest, OfAnAgentClosesBeforeKeysThatAreSentForThePerson) {
   openAsPerson();
   owner.makeWay();
   EXPECT_TRUE(isOpen());
+}
+
+/// Else the next letter goes into the text.
+TEST_F(HostSinkTest, OpensMenusOfQtByTheirLetters) {
+  TestApp editor("featherpad", {"--standalone"});
+  bringToFront(editor);
+  id(editor, "AXTextArea");
+  for (int i = 0; i < 5; i++) {
+    input->key(*KeyCodes::code("e"), true, Desktop::Modifier::option);
+    input->key(*KeyCodes::code("e"), false, 0);
+    EXPECT_TRUE(eventually([&] { return !windows->openMenus().empty(); }, std::chrono::seconds(5)));
+    EXPECT_TRUE(owner.closeMenus());
+  }
 }
 
 /// Where the person's next letters would choose.
