@@ -3,6 +3,7 @@
 #include <xcb/xtest.h>
 
 #include <atomic>
+#include <set>
 
 #include "Base/Threads/Within.h"
 #include "Desktop/Input/OwnPresses.h"
@@ -130,6 +131,18 @@ TEST_F(InputTest, KeepsSingleClicksApart) {
   EXPECT_LT(presses[1] - presses[0], 250u) << "a double click";
   EXPECT_GE(presses[2] - presses[1], 445u) << "two clicks at one place";
   EXPECT_LT(presses[3] - presses[2], 250u) << "clicks at different places";
+}
+
+// Chromium takes presses of the same time for one, and selects a word in place of the paragraph.
+TEST_F(InputTest, PressesOfOneClickDifferInTime) {
+  for (int i = 0; i < 10; i++) {
+    for (int count = 1; count <= 3; count++) click({100.0 + 20 * i, 100}, count);
+    std::set<uint32_t> times;
+    for (const Event& each : events()) {
+      if (each.what == "+1") times.insert(each.time);
+    }
+    EXPECT_EQ(times.size(), 3u);
+  }
 }
 
 TEST_F(InputTest, TurnsTheWheelByWholeSteps) {
