@@ -3,7 +3,9 @@
 #include <xcb/xtest.h>
 
 #include <atomic>
+#include <set>
 
+#include "Base/Threads/Within.h"
 #include "Desktop/Input/OwnPresses.h"
 #include "Desktop/Input/PersonInput.h"
 #include "Desktop/PlainWindow.h"
@@ -25,8 +27,18 @@ struct InputTest : testing::Test {
     uint32_t events = XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE | XCB_EVENT_MASK_POINTER_MOTION |
                       XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE;
     xcb_change_window_attributes(window.x(), window.number(), XCB_CW_EVENT_MASK, &events);
-    xcb_set_input_focus(window.x(), XCB_INPUT_FOCUS_POINTER_ROOT, window.number(), XCB_CURRENT_TIME);
-    window.x().synchronise();
+    takeKeyboard();
+  }
+  /// For good: the manager may still be about to give it to the window that had it before the last one closed.
+  void takeKeyboard() {
+    const auto isElsewhere = [&] {
+      const auto now = X11_ASK(window.x(), get_input_focus);
+      return !now || now->focus != window.number();
+    };
+    EXPECT_TRUE(eventually([&] {
+      xcb_set_input_focus(window.x(), XCB_INPUT_FOCUS_POINTER_ROOT, window.number(), XCB_CURRENT_TIME);
+      return !Base::within(0.1, 0.01, isElsewhere);
+    }));
   }
 
   struct Event {
@@ -121,6 +133,18 @@ TEST_F(InputTest, KeepsSingleClicksApart) {
   EXPECT_LT(presses[3] - presses[2], 250u) << "clicks at different places";
 }
 
+// Chromium takes presses of the same time for one, and selects a word in place of the paragraph.
+TEST_F(InputTest, PressesOfOneClickDifferInTime) {
+  for (int i = 0; i < 10; i++) {
+    for (int count = 1; count <= 3; count++) click({100.0 + 20 * i, 100}, count);
+    std::set<uint32_t> times;
+    for (const Event& each : events()) {
+      if (each.what == "+1") times.insert(each.time);
+    }
+    EXPECT_EQ(times.size(), 3u);
+  }
+}
+
 TEST_F(InputTest, TurnsTheWheelByWholeSteps) {
   EXPECT_TRUE(input->move({50, 50}));
   whats();
@@ -154,6 +178,7 @@ TEST_F(InputTest, HoldsModifiersForAKeyAlone) {
 TEST_F(InputTest, FindsKeysByWhatTheySay) {
   constexpr uint16_t end = 119;
   auto press = [&] {
+    takeKeyboard();
     EXPECT_TRUE(input->key(end, true, 0) && input->key(end, false, 0));
     return whats();
   };

@@ -269,7 +269,9 @@ class XInput : public Input {
     }
   }
 
+  /// Programs tell the presses of a double click apart by their time, which the server counts in milliseconds.
   void keepApart(Point at, Button button, int count) HOLDING(monitor_) {
+    if (count > 1) std::this_thread::sleep_for(std::chrono::milliseconds(5));
     if (count <= 1 && nearPress(at) && button == pressed_) std::this_thread::sleep_until(pressedWhen_ + doubleClick);
     pressed_ = button;
     pressedAt_ = at;

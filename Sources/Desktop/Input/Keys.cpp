@@ -6,6 +6,7 @@
 #undef explicit
 
 #include <algorithm>
+#include <thread>
 
 #include "Desktop/Input/Input.h"
 #include "Desktop/Input/KeyMap.h"
@@ -100,6 +101,10 @@ void Keys::press(X11::Connection& x, uint16_t code, bool down, uint64_t modifier
     if (!(modifiers & each.flag) || held || each.code == leftOf(code)) continue;
     with_[code].push_back(placedKey(each.code)->place);
     postKey(x, with_[code].back(), true);
+    if (each.flag != Modifier::option) continue;
+    // Qt opens no menu for a letter that comes before it has seen to Alt.
+    x.synchronise();
+    std::this_thread::sleep_for(std::chrono::milliseconds(30));
   }
   down_[code] = *here;
   postKey(x, *here, true);

@@ -8,6 +8,7 @@
 #include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimHost/Input/KeyCodes.h"
+#include "PlimHost/Windows/HiddenWindows.h"
 #include "PlimHost/Windows/OwnProgram.h"
 
 namespace plim_host {
@@ -26,6 +27,13 @@ constexpr double forgotten = 60;  // without the person's hands, and a menu is n
 const PlimCore::Actor* agentNow() {
   const PlimCore::Actor* by = PlimCore::Actor::current.get();
   return by && by->isAgent() ? by : nullptr;
+}
+
+/// Without the sign that tells what agents do: it lies over them, and only looks like one.
+std::vector<Window> menusOf(Desktop::Windows& windows) {
+  std::vector<Window> menus = windows.openMenus();
+  std::erase_if(menus, [](const Window& each) { return each.title == HiddenWindows::pillTitle && isHost(each.pid); });
+  return menus;
 }
 
 std::set<uint32_t> numbersOf(const std::vector<Window>& windows) {
@@ -132,17 +140,17 @@ bool KeyboardOwner::closeMenus() {
   // One that is just opening may not hear it, and one too many would close what lies behind.
   constexpr double patience = 1;
   for (int unheard = 0; unheard < 3 && !Base::currentStop().stop_requested();) {
-    const size_t open = windows_.openMenus().size();
+    const size_t open = menusOf(windows_).size();
     if (open == 0) return true;
     for (bool down : {true, false}) input_.key(*escape, down, 0);
-    unheard += !Base::within(patience, nextLook, [&] { return windows_.openMenus().size() < open; });
+    unheard += !Base::within(patience, nextLook, [&] { return menusOf(windows_).size() < open; });
   }
   return false;
 }
 
 bool KeyboardOwner::closesNewMenu(pid_t pid, const std::vector<Window>& before) {
   const auto isOpen = [this, pid, known = numbersOf(before)] {
-    return std::ranges::any_of(windows_.openMenus(),
+    return std::ranges::any_of(menusOf(windows_),
                                [&](const Window& each) { return each.pid == pid && !known.contains(each.number); });
   };
   if (Base::within(0.5, nextLook, isOpen)) {
@@ -157,7 +165,7 @@ bool KeyboardOwner::closesNewMenu(pid_t pid, const std::vector<Window>& before) 
 
 /// The open menus, having settled whose they are: of whoever pressed something last before they showed.
 std::vector<Window> KeyboardOwner::look() {
-  std::vector<Window> menus = windows_.openMenus();
+  std::vector<Window> menus = menusOf(windows_);
   const std::set<uint32_t> numbers = numbersOf(menus);
   Base::Monitor::Hold hold(monitor_);
   if (menus.empty()) {

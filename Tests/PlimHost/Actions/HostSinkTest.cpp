@@ -10,6 +10,7 @@
 #include "Base/Text/Text.h"
 #include "Base/Time/Clock.h"
 #include "Desktop/Clipboard/Clipboard.h"
+#include "Desktop/PlainWindow.h"
 #include "Fakes/FakeClock.h"
 #include "Fakes/FakeSession.h"
 #include "Fakes/TestDesktop.h"
@@ -18,12 +19,14 @@
 #include "PlimCore/Shared/StillOpen.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimHost/Input/InputPoster.h"
+#include "PlimHost/Input/KeyCodes.h"
 #include "PlimHost/Input/SeeThroughInput.h"
 #include "PlimHost/Reader/CopiedText.h"
 #include "PlimHost/Reader/Focus.h"
 #include "PlimHost/Reader/SecretFrames.h"
 #include "PlimHost/Reader/Surroundings.h"
 #include "PlimHost/Secrets/FileFilter.h"
+#include "PlimHost/Windows/HiddenWindows.h"
 #include "PlimHost/Windows/KeyboardWatch.h"
 #include "System/Processes/Child.h"
 
@@ -1441,6 +1444,13 @@ TEST_F(OpenMenuTest, OfAnAgentClosesWhenItGoesOnElsewhere) {
   EXPECT_NE(value(text).find("b"), std::string::npos);
 }
 
+TEST_F(OpenMenuTest, OfAnAgentTakesItsKeysUnderTheSignThatItWorks) {
+  openAsAgent();
+  const PlainWindow sign({600, 8, 300, 50}, std::string(HiddenWindows::pillTitle), true);
+  EXPECT_EQ(key("down"), "");
+  EXPECT_TRUE(isOpen());
+}
+
 TEST_F(OpenMenuTest, OfAnAgentClosesAtThePersonsFirstKey) {
   openAsAgent();
   Base::pause(Base::monotonicClock(), 0.3);
@@ -1456,6 +1466,19 @@ TEST_F(OpenMenuTest, OfAnAgentClosesBeforeKeysThatAreSentForThePerson) {
   openAsPerson();
   owner.makeWay();
   EXPECT_TRUE(isOpen());
+}
+
+/// Else the next letter goes into the text.
+TEST_F(HostSinkTest, OpensMenusOfQtByTheirLetters) {
+  TestApp editor("featherpad", {"--standalone"});
+  bringToFront(editor);
+  id(editor, "AXTextArea");
+  for (int i = 0; i < 5; i++) {
+    input->key(*KeyCodes::code("e"), true, Desktop::Modifier::option);
+    input->key(*KeyCodes::code("e"), false, 0);
+    EXPECT_TRUE(eventually([&] { return !windows->openMenus().empty(); }, std::chrono::seconds(5)));
+    EXPECT_TRUE(owner.closeMenus());
+  }
 }
 
 /// Where the person's next letters would choose.

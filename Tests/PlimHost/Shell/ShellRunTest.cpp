@@ -202,6 +202,12 @@ TEST_F(ShellRunTest, OpensNothingInTheWindowInWhichThePersonWrites) {
   }
 }
 
+TEST_F(ShellRunTest, LetsAnEditorTellItsVersion) {
+  const ShellOutput output = run("timeout 20 featherpad --version");
+  EXPECT_EQ(output.exitCode, 0) << "it shows a file of that name";
+  EXPECT_NE(output.stdout_.find("FeatherPad"), std::string::npos) << output.stdout_;
+}
+
 TEST_F(ShellRunTest, StopsWhatTakesTooLong) {
   policy.agentShellTimeout = 0.3;
   ShellOutput output = run("echo begun; sleep 1000");
