@@ -28,8 +28,8 @@ bool isTools(std::string_view page) {
 
 /// What the browser keeps for the person lies there in the clear, a press away, and can be written to a file. An
 /// extension runs its scripts in all pages, and so does a search engine whose address is one. What pages may do is
-/// chosen there too, and whose word the browser takes for what a site is. Its logs hold what the person sends, and
-/// hear.
+/// chosen there too, and whose word the browser takes for what a site is, also by switches for experiments. Its logs
+/// hold what the person sends, and hear.
 bool isKeeping(std::string_view page) {
   constexpr std::string_view all[] = {"chrome://password-manager",
                                       "chrome://settings/passwords",
@@ -44,6 +44,8 @@ bool isKeeping(std::string_view page) {
                                       "chrome://certificate-manager",
                                       "chrome://settings/security",
                                       "chrome://net-export",
+                                      "chrome://tracing",
+                                      "chrome://flags",
                                       "about:preferences#connectionSecurity",
                                       "about:preferences#managePayments",
                                       "about:logging",

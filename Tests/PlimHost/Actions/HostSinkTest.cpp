@@ -682,6 +682,7 @@ TEST_F(HiddenPIN, AgentsNeitherLogWhatTheBrowserSendsNorChooseWhomItTrusts) {
   };
   for (const Case& each :
        {Case{"chrome://net-export", "Network Log Export", "AXButton", "Start Logging"},
+        Case{"chrome://flags", "Experiments", "AXButton", "Reset all"},
         Case{"chrome://autofill-internals", "Autofill Internals", "AXCheckBox", "Display PII"},
         Case{"chrome://certificate-manager/localcerts/usercerts", "Certificate Manager", "AXButton", "Import"},
         Case{"chrome://settings/security", "Settings", "AXButton", "Use secure DNS"}}) {
