@@ -144,13 +144,12 @@ bool letsPage(const std::vector<std::string>& box) {
                {"DesktopMediaPicker", "PermissionPrompt", "PermissionToggleRow", "ContentSettingBubble", "webRTC-"});
 }
 
-/// Whether the step may press something in a box of the browser that lets a page have more. Firefox takes letters with
-/// Alt for its buttons there, wherever the keyboard is.
-bool letsPage(AXReader& reader, const Action& action, const Desktop::Element& on, bool isInPage) {
-  Desktop::Accessibility& accessibility = reader.accessibility();
-  if (!isInPage && mayPress(action) && letsPage(accessibility.boxNames(on))) return true;
+/// Whether the step may press a button of such a box from elsewhere: Firefox takes letters with Alt for them, wherever
+/// the keyboard is.
+bool letsPageByKey(AXReader& reader, const Action& action, const Desktop::Element& on) {
   const Action::Key* key = action.as<Action::Key>();
   if (!key || !(KeyCodes::modifiers(key->combo.modifiers) & Desktop::Modifier::option)) return false;
+  Desktop::Accessibility& accessibility = reader.accessibility();
   const std::vector<Desktop::Element> parts = accessibility.children(accessibility.windowAround(on)).value;
   return std::ranges::any_of(parts, [&](const auto& each) { return letsPage(accessibility.boxNames(each)); });
 }
@@ -222,19 +221,19 @@ void refuseScripts(AXReader& reader, const Action& action, const std::vector<Des
         "the developer tools of the person's own browser are not for agents: scripts there read all that pages hold. "
         "Nothing was done; plim.browser is yours");
   }
+  const std::vector<std::string> box =  // in which the step may press something
+      !page && mayPress(action) ? reader.accessibility().boxNames(on) : std::vector<std::string>();
   const bool isKept = page ? isKeeping(*page) && !(key && leadsAway(key->combo))
-                           : (mayPress(action) && names(reader.accessibility().boxNames(on), {"ManagePasswords"})) ||
-                                 asksForTrust(reader, action, on);
+                           : names(box, {"ManagePasswords"}) || asksForTrust(reader, action, on);
   if (isKept) {
     throw PlimCore::AgentError(
         "what the person's own browser keeps for them, as passwords, extensions, search engines and certificates, and "
         "its logs are not for agents. Nothing was done; sign_in and hand_over put in what you need");
   }
-  if (letsPage(reader, action, on, page.has_value())) {
+  if (letsPage(box) || letsPageByKey(reader, action, on)) {
     throw PlimCore::AgentError(
         "what a page of the person's own browser may have, as the screen, the microphone or the clipboard, is theirs "
-        "to "
-        "allow: leave with escape. Nothing was done");
+        "to allow: leave with escape. Nothing was done");
   }
   if (std::ranges::any_of(left, holdsScript)) {
     throw PlimCore::AgentError(
