@@ -1,5 +1,6 @@
 #include "Desktop/Accessibility/Conversation.h"
 
+#include <atspi/atspi-constants.h>
 #include <gio/gio.h>
 
 #include <algorithm>
@@ -46,6 +47,10 @@ void Conversation::get(const Element& whom, Method property, Answer answer) {
         answer(code, value);
         g_variant_unref(value);
       });
+}
+
+uint32_t Conversation::coordinates(const Element& whom) const {
+  return line_->toolkit(whom.program()) == Toolkit::gtk4 ? ATSPI_COORD_TYPE_WINDOW : ATSPI_COORD_TYPE_SCREEN;
 }
 
 size_t Conversation::open(const std::string& program) const {

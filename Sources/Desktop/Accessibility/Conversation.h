@@ -25,6 +25,8 @@ class Conversation {
   Conversation& operator=(const Conversation&) = delete;
 
   Line& line() const { return *line_; }
+  /// In which coordinates to ask for places. GTK 4 knows those in the window alone.
+  uint32_t coordinates(const Element& whom) const;
 
   /// `arguments` may be null. The answer is called from within `step` and `finish`.
   void ask(const Element& whom, Method method, GVariant* arguments, Answer answer);
