@@ -26,6 +26,10 @@ struct ShellRunTest : testing::Test {
   std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, PlimCore::Environment environment = {}) {
     return ShellRun::start(command, environment, policy, filter);
   }
+  static ShellOutput end(PlimCore::ShellJob& job) {
+    job.end(PlimCore::ShellEnd::agent);
+    return job.output(30);
+  }
   ShellOutput run(const std::string& command, PlimCore::Environment environment = {}) {
     return start(command, std::move(environment))->output(30);
   }
@@ -60,7 +64,7 @@ TEST_F(ShellRunTest, ShowsNoHalfOfAKey) {
   auto job = start("printf 'begun\\nkey-12345678'; sleep 1000");
   ASSERT_TRUE(eventually([&] { return !job->output(0).stdout_.empty(); }));
   EXPECT_EQ(job->output(0).stdout_, "begun\n");
-  EXPECT_EQ(job->stop().stdout_, "begun\nkey-12345678") << "what has ended is whole";
+  EXPECT_EQ(end(*job).stdout_, "begun\nkey-12345678") << "what has ended is whole";
 }
 
 TEST_F(ShellRunTest, EndsACommandWithAllThatItStarted) {
@@ -71,7 +75,8 @@ TEST_F(ShellRunTest, EndsACommandWithAllThatItStarted) {
   EXPECT_TRUE(running.running);
   EXPECT_EQ(running.exitCode, -1);
   pid_t sleeper = std::stoi(running.stdout_);
-  ShellOutput ended = job->stop();
+  ShellOutput ended = end(*job);
+  EXPECT_EQ(ended.endedBy, PlimCore::ShellEnd::agent);
   EXPECT_FALSE(ended.running || ended.timedOut);
   EXPECT_EQ(ended.exitCode, SIGKILL);
   EXPECT_TRUE(eventually([&] { return kill(sleeper, 0) < 0; }));
@@ -113,7 +118,7 @@ TEST_F(ShellRunTest, EndsTheCommandsOfADoorThatHasNoShellAnyMore) {
   ShellRun::endLapsed({.local = PlimCore::ShellMode::off, .remote = PlimCore::ShellMode::ask});
   EXPECT_EQ(here->output(30).endedBy, PlimCore::ShellEnd::person);
   EXPECT_TRUE(elsewhere->isRunning());
-  elsewhere->stop();
+  end(*elsewhere);
 }
 
 TEST_F(ShellRunTest, RunsNoNewStartFilesWithWhatThePersonAgreedTo) {

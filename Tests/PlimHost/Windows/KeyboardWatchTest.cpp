@@ -72,8 +72,7 @@ struct KeyboardWatchTest : TestDesktop {
   TestApp fields = TestApp::own("QtFields");
   std::list<TestApp> editors;
   const uint32_t theirs = fields.window().number;
-  std::atomic<bool> isCommandUnderWay = false;
-  KeyboardWatch keyboard{{policy, *windows, *apps, *input, [this](double) { return isCommandUnderWay.load(); }}};
+  KeyboardWatch keyboard{{policy, *windows, *apps, *input, activity}};
 };
 
 }  // namespace
@@ -123,9 +122,9 @@ TEST_F(KeyboardWatchTest, WhatACommandOpensAtItsEndTakesNoKeyboardEither) {
   const Base::Task hands("person", [&] {
     while (Base::pause(Base::monotonicClock(), 0.05)) person(HandUse::writes);
   });
-  isCommandUnderWay = true;
   System::Environment environment = System::ownEnvironment();
-  environment["DESKTOP_STARTUP_ID"] = startedNow();
+  const KeyboardWatch::Command command = keyboard.commandStarts();
+  environment["DESKTOP_STARTUP_ID"] = command.startupID;
   System::run("mousepad", {"--opening-mode=window"}, {.environment = environment});
   EXPECT_TRUE(eventually([&] { return keyboard.hasTaken(editor) && active() == theirs; }));
 }
@@ -141,7 +140,7 @@ TEST_F(KeyboardWatchTest, WhatComesUpBehindDoesNotCoverTheWindowInWhichThePerson
   const auto isInFront = [&](uint32_t window) { return windows->windows(true).front().number == window; };
   ASSERT_TRUE(eventually(
       [&] { return !windows->window(sheet) && keyboard.goTo(theirs) && active() == theirs && isInFront(theirs); }));
-  isCommandUnderWay = true;
+  keyboard.agentComes(apps->ofPid(editors.back().pid()).value().id);
   keyboard.keepUncovered();
   xcb_map_window(*x, sheet);
   x->synchronise();
