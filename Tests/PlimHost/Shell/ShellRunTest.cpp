@@ -181,6 +181,42 @@ TEST_F(ShellRunTest, LeavesThePersonWhatWasOpenedForThem) {
   EXPECT_TRUE(eventually([&] { return kill(editor, 0) != 0; })) << "the next one would ask it for its document";
 }
 
+/// A program runs once for all: the person's own document may lie in it by then.
+TEST_F(ShellRunTest, EndsNoApplicationThatShowsAWindow) {
+  policy.agentShellKillGrace = 0.2;
+  auto windows = Desktop::makeWindows();
+  const auto shown = [&](std::string_view title) {
+    for (const Desktop::Window& each : windows->windows(true)) {
+      if (each.title.value_or("").find(title) != std::string::npos) return each.pid;
+    }
+    return 0;
+  };
+  TestApp::forgetUnsaved();
+  const struct {
+    const char* command;
+    bool stays;
+  } cases[] = {{"mousepad --disable-server TITLE.txt", true},
+               {"mousepad --disable-server TITLE.txt & sleep 1000", true},
+               {"(setsid mousepad --disable-server TITLE.txt &) ; sleep 1000", true},
+               {"xterm -T TITLE", false},
+               {"xterm -T TITLE -e sh -c 'trap : TERM HUP; while :; do sleep 1; done'", false}};
+  int number = 0;
+  for (const auto& each : cases) {
+    const std::string title = "kept-" + std::to_string(++number);
+    Base::writeFile(Base::homeFolder() / (title + ".txt"), "text");
+    const auto job = start(Base::replaced(each.command, "TITLE", title));
+    ASSERT_TRUE(eventually([&] { return shown(title) != 0; }, std::chrono::seconds(30))) << each.command;
+    const ShellOutput ended = end(*job);
+    EXPECT_FALSE(ended.running) << each.command;
+    EXPECT_EQ(ended.endedBy, PlimCore::ShellEnd::agent) << each.command;
+    ShellRun::endCommands();
+    EXPECT_TRUE(eventually([] { return !ShellRun::hasRun(0); })) << each.command;
+    const pid_t program = shown(title);
+    EXPECT_EQ(program != 0, each.stays) << each.command;
+    if (program) kill(program, SIGKILL);
+  }
+}
+
 /// The editor would add them to that window, in front of the person's text.
 TEST_F(ShellRunTest, OpensNothingInTheWindowInWhichThePersonWrites) {
   auto windows = Desktop::makeWindows();
