@@ -77,7 +77,8 @@ class BusAccessibility : public Accessibility {
       if (found.element && !found.element->properties.concealed) {
         const Element its = found.element->element;
         Concealing::follow(with, its);
-        if (with.line().concealed(its)) found.element->properties = Lookup::read(with, its, Detail::full).properties;
+        if (with.line().hidden().concealed(its))
+          found.element->properties = Lookup::read(with, its, Detail::full).properties;
       }
       for (std::optional<Focus::Part>* part : {&found.window, &found.element}) {
         if (!*part) continue;
@@ -101,10 +102,10 @@ class BusAccessibility : public Accessibility {
     });
   }
   void watch(const Element& element, std::function<bool(const std::string& text)> isOpen, double until) override {
-    if (const auto line = lines_.get()) line->watch(element, {std::move(isOpen), until});
+    if (const auto line = lines_.get()) line->hidden().watch(element, {std::move(isOpen), until});
   }
   void concealCopies(int32_t pid, double from, double to) override {
-    if (const auto line = lines_.get()) line->noteCopying({pid, from, to});
+    if (const auto line = lines_.get()) line->hidden().noteCopying({pid, from, to});
   }
   bool concealed(int32_t pid, double at) override {
     return talk(false, [&](Conversation& with) { return Concealing::hadIn(with, pid, at); });
@@ -192,7 +193,7 @@ class BusAccessibility : public Accessibility {
       follow(with, from);
       Matches found = searchNames(with, from, text, most, seconds);
       follow(with, found.elements);
-      std::erase_if(found.elements, [&](const Element& each) { return with.line().isPart(each); });
+      std::erase_if(found.elements, [&](const Element& each) { return with.line().hidden().isPart(each); });
       return found;
     });
   }
@@ -225,7 +226,7 @@ class BusAccessibility : public Accessibility {
       const bool wouldRaise = (behind || inOther) && toolkitOf(with, element) == Toolkit::gtk3;
       const Code code = wouldRaise ? Code::ok : Hands(with, element).act(Bus::grabFocus, nullptr);
       // A program behind tells only when it comes to the front.
-      if (code == Code::ok && !inOther) with.line().setLastFocused(element);
+      if (code == Code::ok && !inOther) with.line().know(element.program(), &Line::Known::focused, element);
       return code;
     });
   }

@@ -291,7 +291,7 @@ std::vector<Element> Places::openMenus(const Element& application) {
   if (!any) return {};
   constexpr uint32_t roles[] = {ATSPI_ROLE_POPUP_MENU, ATSPI_ROLE_MENU, ATSPI_ROLE_LIST, ATSPI_ROLE_LIST_BOX};
   std::vector<Reading> shown;
-  for (const Element& each : conversation_.line().lastShown(application.program())) {
+  for (const Element& each : conversation_.line().known(application.program(), &Line::Known::shown)) {
     read(conversation_, each, Detail::glance, [&](Reading& reading) {
       if (reading.shown && std::ranges::count(roles, reading.role) > 0) shown.push_back(std::move(reading));
     });
@@ -314,7 +314,7 @@ std::vector<Element> Places::openMenus(const Element& application) {
 std::vector<Rectangle> Places::popupsOf(const Element& element) {
   if (!element) return {};
   const bool isGTK4 = toolkitOf(conversation_, element) == Toolkit::gtk4;
-  if (!isGTK4 && !conversation_.line().isGTK2(element.program())) return {};
+  if (!isGTK4 && !conversation_.line().known(element.program(), &Line::Known::isGTK2)) return {};
   const auto pid = Lookup::pidOf(conversation_, rootOf(element));
   std::vector<Rectangle> open;
   for (const Listed& each : pid ? listed(*pid) : std::vector<Listed>()) {

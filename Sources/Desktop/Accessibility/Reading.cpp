@@ -25,6 +25,11 @@ Toolkit toolkitNamed(std::string_view name) {
   return Toolkit::other;
 }
 
+void noteToolkit(Line& line, const std::string& program, std::string_view name) {
+  line.know(program, &Line::Known::isGTK2, name == gtk2);
+  line.know(program, &Line::Known::toolkit, toolkitNamed(name));
+}
+
 bool oneOf(std::string_view role, std::initializer_list<std::string_view> roles) {
   return std::find(roles.begin(), roles.end(), role) != roles.end();
 }
@@ -76,7 +81,7 @@ class Job : public std::enable_shared_from_this<Job> {
       job.statesRead_ = code == Code::ok;
       job.it_.states = Values::states(values);
     });
-    if (!conversation_.line().toolkit(it_.element.program())) askToolkit();
+    if (!conversation_.line().known(it_.element.program(), &Line::Known::toolkit)) askToolkit();
     // With little under way it is the rounds that take time, with much the questions.
     bool littleUnderWay = conversation_.open(it_.element.program()) < Conversation::most / 4;
     if (detail_ != Detail::glance && littleUnderWay) askCommon();
@@ -103,7 +108,7 @@ class Job : public std::enable_shared_from_this<Job> {
   }
 
   void finish() {
-    if (it_.properties.concealed && conversation_.line().isPart(it_.element)) {
+    if (it_.properties.concealed && hidden().isPart(it_.element)) {
       Properties& properties = it_.properties;
       for (std::string* each : {&properties.title, &properties.description, &properties.placeholder}) each->clear();
     }
@@ -113,12 +118,11 @@ class Job : public std::enable_shared_from_this<Job> {
   void askToolkit() {
     conversation_.get(rootOf(it_.element), Bus::toolkitName, part([](Job& job, Code code, GVariant* values) {
                         if (code != Code::ok) return;
-                        const std::string name = Values::text(values);
-                        job.conversation_.line().setToolkit(job.it_.element.program(), toolkitNamed(name),
-                                                            name == gtk2);
+                        noteToolkit(job.conversation_.line(), job.it_.element.program(), Values::text(values));
                       }));
   }
 
+  Hidden& hidden() const { return conversation_.line().hidden(); }
   bool inBrowser() const { return toolkit() == Toolkit::chromium || toolkit() == Toolkit::gecko; }
 
   /// Whether the element's words are a text of its own, and no name or elements in it: so it is in documents, and in
@@ -141,7 +145,7 @@ class Job : public std::enable_shared_from_this<Job> {
   /// In programs of GTK 3 the boxes between a window and a page in it say nothing of themselves. What is hidden there
   /// has no place.
   bool mayHoldPage() const {
-    const std::optional<Toolkit> known = conversation_.line().toolkit(it_.element.program());
+    const std::optional<Toolkit> known = conversation_.line().known(it_.element.program(), &Line::Known::toolkit);
     const bool isBox = it_.role == ATSPI_ROLE_FILLER || it_.role == ATSPI_ROLE_SCROLL_PANE;
     return isBox && !it_.states.has(ATSPI_STATE_VISIBLE) && known.value_or(Toolkit::gtk3) == Toolkit::gtk3;
   }
@@ -149,10 +153,13 @@ class Job : public std::enable_shared_from_this<Job> {
   /// The items of an open menu of GTK 2 do not say that they show. Those of a closed one have no place.
   bool mayBeInOpenMenu() const {
     const bool isItem = oneOf(it_.properties.role, {"AXMenu", "AXMenuItem"});
-    return isItem && it_.states.has(ATSPI_STATE_VISIBLE) && conversation_.line().isGTK2(it_.element.program());
+    return isItem && it_.states.has(ATSPI_STATE_VISIBLE) &&
+           conversation_.line().known(it_.element.program(), &Line::Known::isGTK2);
   }
 
-  Toolkit toolkit() const { return conversation_.line().toolkit(it_.element.program()).value_or(Toolkit::other); }
+  Toolkit toolkit() const {
+    return conversation_.line().known(it_.element.program(), &Line::Known::toolkit).value_or(Toolkit::other);
+  }
 
   /// Closed menus keep their contents in the tree, and say so in different ways.
   bool isShown() const {
@@ -170,9 +177,9 @@ class Job : public std::enable_shared_from_this<Job> {
     if (it_.role == ATSPI_ROLE_LABEL && inBrowser()) properties.role = "AXGroup";
     if (properties.role == "AXSecureTextField") properties.subrole = properties.role;
     notePassword();
-    properties.concealed = conversation_.line().concealed(it_.element) ||
-                           (isField(properties.role) && properties.role != "AXSecureTextField" &&
-                            conversation_.line().wasPassword(it_.element));
+    properties.concealed =
+        hidden().concealed(it_.element) ||
+        (isField(properties.role) && properties.role != "AXSecureTextField" && hidden().wasPassword(it_.element));
     if (properties.concealed) properties.plainRole = std::exchange(properties.role, "AXSecureTextField");
     if (it_.role == ATSPI_ROLE_TERMINAL) properties.subrole = "AXTerminal";
     it_.shown = isShown();
@@ -212,17 +219,17 @@ class Job : public std::enable_shared_from_this<Job> {
 
   /// Its place is asked once: a page may make the field anew to show what is in it.
   void notePassword() {
-    if (it_.properties.role != "AXSecureTextField" || conversation_.line().wasPassword(it_.element)) return;
-    conversation_.line().notePassword(it_.element, {});
+    if (it_.properties.role != "AXSecureTextField" || hidden().wasPassword(it_.element)) return;
+    hidden().notePassword(it_.element, {});
     conversation_.get(
         it_.element, Bus::parent, part([](Job& job, Code, GVariant* values) {
           const std::optional<Element> parent = Values::element(values);
           if (!parent) return;
           job.conversation_.ask(
               job.it_.element, Bus::getIndexInParent, nullptr,
-              [line = &job.conversation_.line(), element = job.it_.element, parent = *parent](Code, GVariant* values) {
+              [hidden = &job.hidden(), element = job.it_.element, parent = *parent](Code, GVariant* values) {
                 const auto at = Values::number(values);
-                if (at && *at >= 0) line->notePassword(element, std::pair(parent, static_cast<size_t>(*at)));
+                if (at && *at >= 0) hidden->notePassword(element, Hidden::Place{parent, static_cast<size_t>(*at)});
               });
         }));
   }
@@ -295,7 +302,7 @@ class Job : public std::enable_shared_from_this<Job> {
   void askAllChildren() {
     ask(Bus::getChildren, nullptr, [](Job& job, Code, GVariant* values) {
       if (auto all = Values::elements(values); !all.empty()) job.it_.children = std::move(all);
-      job.conversation_.line().noteChildren(job.it_.element, job.it_.children);
+      job.hidden().noteChildren(job.it_.element, job.it_.children);
     });
   }
 
@@ -505,13 +512,12 @@ void read(Conversation& conversation, const Element& element, Detail detail, std
 
 Toolkit toolkitOf(Conversation& conversation, const Element& element) {
   Line& line = conversation.line();
-  if (auto known = line.toolkit(element.program())) return *known;
+  if (auto known = line.known(element.program(), &Line::Known::toolkit)) return *known;
   conversation.get(rootOf(element), Bus::toolkitName, [&](Code code, GVariant* values) {
-    const std::string name = Values::text(values);
-    if (code == Code::ok) line.setToolkit(element.program(), toolkitNamed(name), name == gtk2);
+    if (code == Code::ok) noteToolkit(line, element.program(), Values::text(values));
   });
   conversation.finish();
-  return line.toolkit(element.program()).value_or(Toolkit::other);
+  return line.known(element.program(), &Line::Known::toolkit).value_or(Toolkit::other);
 }
 
 }  // namespace Desktop

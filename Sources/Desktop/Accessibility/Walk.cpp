@@ -110,7 +110,7 @@ class Walker {
     if (reading.isPopover && frame && around.ground && !popups.empty()) {
       around.ground = inPopover(*around.ground, *frame, around.corner, popups);
     }
-    const std::optional<Toolkit> toolkit = conversation_.line().toolkit(reading.element.program());
+    const std::optional<Toolkit> toolkit = conversation_.line().known(reading.element.program(), &Line::Known::toolkit);
     if (toolkit == Toolkit::chromium && around.ground && reading.properties.role == "AXWebArea") {
       around.ground = around.ground->ofPages();
     }
@@ -122,7 +122,7 @@ class Walker {
     reading.shown &= around.inPage || !reading.isHiddenPage;
     reading.shown |= around.inOpen;
     // GTK 2 goes on telling the places of what was in a menu that has closed.
-    if (around.inMenu && conversation_.line().isGTK2(reading.element.program())) {
+    if (around.inMenu && conversation_.line().known(reading.element.program(), &Line::Known::isGTK2)) {
       reading.shown &= frame && std::ranges::any_of(popups, [&](const Rectangle& each) { return each.meets(*frame); });
     }
     around.inMenu = reading.properties.role == "AXMenu";
@@ -168,7 +168,7 @@ class Walker {
   }
   /// A browser has the elements of its pages ready, in sight or not.
   bool isPage(const Element& element) const {
-    const std::optional<Toolkit> toolkit = conversation_.line().toolkit(element.program());
+    const std::optional<Toolkit> toolkit = conversation_.line().known(element.program(), &Line::Known::toolkit);
     return toolkit == Toolkit::chromium || toolkit == Toolkit::gecko;
   }
 
@@ -236,7 +236,7 @@ class Walker {
     const Properties& it = child.properties;
     if (parent.unread > 0 && !isPage(parent.element) && around.frame)
       return !it.frame || !it.frame->meets(*around.frame);
-    const std::optional<Toolkit> toolkit = conversation_.line().toolkit(child.element.program());
+    const std::optional<Toolkit> toolkit = conversation_.line().known(child.element.program(), &Line::Known::toolkit);
     // Firefox lists the choice of a closed list once more as its only item.
     const bool isList = around.role == "AXPopUpButton" && it.role == "AXMenu";
     if (isList && toolkit == Toolkit::gecko && !parent.states.has(ATSPI_STATE_EXPANDED)) return true;
@@ -282,7 +282,7 @@ class Walker {
   void sortAsRead(Reading& parent, const Properties& around) {
     std::vector<Element>& children = parent.children;
     if (around.role != "AXGroup" || children.size() < 2 || children.size() > limits_.childrenEach ||
-        conversation_.line().toolkit(children.front().program()) != Toolkit::gtk3) {
+        conversation_.line().known(children.front().program(), &Line::Known::toolkit) != Toolkit::gtk3) {
       return;
     }
     struct Part {
