@@ -48,6 +48,11 @@ void Conversation::get(const Element& whom, Method property, Answer answer) {
       });
 }
 
+const Habits& Conversation::habits(const Element& whom) const {
+  const Habits* its = line_->known(whom.program(), &Line::Known::habits);
+  return its ? *its : unknownHabits;
+}
+
 size_t Conversation::open(const std::string& program) const {
   auto found = lanes_.find(program);
   return found == lanes_.end() ? 0 : found->second.waiting.size() + found->second.underWay;

@@ -13,14 +13,12 @@
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
 #include "Desktop/Accessibility/Element.h"
+#include "Desktop/Accessibility/Habits.h"
 #include "Desktop/Accessibility/Hidden.h"
 #include "Desktop/Accessibility/OpenAct.h"
 #include "Desktop/Accessibility/Wire.h"
 
 namespace Desktop {
-
-/// The toolkits that programs are made with, as far as their answers differ.
-enum class Toolkit { other, gtk3, gtk4, qt, java, chromium, gecko };
 
 /// The way to the accessibility bus, with what is known of the programs there. Any thread.
 class Line {
@@ -53,8 +51,7 @@ class Line {
   struct Known {
     // Facts that never change.
     std::optional<int32_t> pid;
-    std::optional<Toolkit> toolkit;
-    bool isGTK2 = false;                 ///< counts as GTK 3, and differs in little
+    const Habits* habits = nullptr;      ///< those of its toolkit
     std::optional<std::string> address;  ///< where it can be reached past the bus; empty when it cannot
 
     std::optional<Element> focused;   ///< what last said that it got the keyboard, or was given it

@@ -127,12 +127,12 @@ std::string nameOf(Conversation& conversation, const Element& element) {
   return name;
 }
 
-/// The dialogs that Chromium has GTK make are listed by neither. Only what has the keyboard leads to them, and that may
-/// go while they show, as the rows of a folder that was left.
+/// Of a dialog that a program has another toolkit make, neither tells. Only what has the keyboard leads to them, and
+/// that may go while they show, as the rows of a folder that was left.
 std::optional<Element> unlistedDialog(Conversation& conversation, const Element& application,
                                       const std::vector<Reading>& listed) {
   constexpr int mostLevels = 50;
-  if (toolkitOf(conversation, application) != Toolkit::chromium) return std::nullopt;
+  if (!habitsOf(conversation, application).listsOtherWindows) return std::nullopt;
   const std::optional<std::string> title = titleWithKeyboard();
   auto hasTitle = [&](const Reading& each) { return nameOf(conversation, each.element) == *title; };
   if (!title || std::ranges::any_of(listed, hasTitle)) return std::nullopt;
@@ -153,16 +153,14 @@ std::optional<Element> unlistedDialog(Conversation& conversation, const Element&
   return known && nameOf(conversation, *known) == *title ? known : std::nullopt;
 }
 
-/// Which of a program's windows has the keyboard. Those of GTK 4 never say so, that of GTK 2 does not while a menu is
-/// open, and that of Chromium goes on saying so behind a dialog.
+/// Which of a program's windows has the keyboard.
 std::vector<Reading>::iterator activeOf(Conversation& conversation, std::vector<Reading>& windows) {
   const auto active =
       std::ranges::find_if(windows, [](const Reading& each) { return each.states.has(ATSPI_STATE_ACTIVE); });
   if (windows.empty()) return active;
-  const Toolkit toolkit = toolkitOf(conversation, windows.front().element);
-  const bool mayNotTell =
-      toolkit == Toolkit::gtk4 || conversation.line().known(windows.front().element.program(), &Line::Known::isGTK2);
-  const bool isUnsure = mayNotTell ? active == windows.end() : toolkit == Toolkit::chromium && windows.size() > 1;
+  const Habits& habits = habitsOf(conversation, windows.front().element);
+  const bool isUnsure =
+      (habits.mayTellNoActive && active == windows.end()) || (habits.activeBehindDialogs && windows.size() > 1);
   const std::optional<std::string> title = isUnsure ? titleWithKeyboard() : std::nullopt;
   if (!title) return active;
   const auto named =
@@ -189,14 +187,14 @@ Reply<std::optional<Element>> focusedWindow(Conversation& conversation, const El
 namespace {
 
 /// Whether an element lies in another window than the one with the keyboard. Office programs go on calling the text of
-/// a window behind focused, and Qt the rows of one that is not open. Lists of choices have windows of their own, and do
+/// a window behind focused. Lists of choices have windows of their own, and do
 /// not count.
 bool isBehind(Conversation& conversation, const Reading& reading, const std::vector<Reading>& windows,
               const Element& active) {
   constexpr int mostLevels = 50;
   const std::string& role = reading.properties.role;
   const bool mayBeClosed =
-      (role == "AXRow" || role == "AXCell") && toolkitOf(conversation, reading.element) == Toolkit::qt;
+      (role == "AXRow" || role == "AXCell") && habitsOf(conversation, reading.element).focusesClosedRows;
   if (windows.size() < 2 && !mayBeClosed) return false;
   Element element = reading.element;
   for (int i = 0; i < mostLevels; i++) {
