@@ -17,6 +17,10 @@ if(CMAKE_BUILD_TYPE STREQUAL Release)
   add_link_options(-Wl,-z,relro,-z,now,-z,noexecstack)
 endif()
 
+# What a program never calls stays out of it, whatever it was compiled with.
+add_compile_options(-ffunction-sections -fdata-sections)
+add_link_options(-Wl,--gc-sections)
+
 find_program(CCACHE ccache)
 if(CCACHE)
   # Several checkouts share one cache: paths count from the checkout, and the folder a file was compiled in does not matter.

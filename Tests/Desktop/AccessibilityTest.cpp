@@ -491,6 +491,7 @@ TEST_F(AccessibilityTest, KnowsWherePopoversOfGTK4Lie) {
 
 // It lists no menu that hangs in a menu bar, and goes on telling the places of what was in one.
 TEST_F(AccessibilityTest, KnowsWhichMenusOfGTK2AreOpen) {
+  if (!std::filesystem::exists("/usr/bin/gtk-demo")) GTEST_SKIP() << "Debian 13 has none";
   TestApp demo("gtk-demo", {}, {{"GTK_MODULES", "gail:atk-bridge"}});
   const Element application = root(demo);
   const auto press = [&](uint16_t key) {

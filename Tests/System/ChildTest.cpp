@@ -106,9 +106,9 @@ TEST(Child, GetsItsDescriptorsUnderTheirNumbers) {
   // Crosswise, so that each of ours has the number that another is to get.
   int low = std::min(first.writing.get(), second.writing.get()),
       high = std::max(first.writing.get(), second.writing.get());
-  ASSERT_LT(high, 10);
-  std::string text = "echo to-low >&" + std::to_string(low) + "; echo to-high >&" + std::to_string(high) +
-                     "; set -- /proc/$$/fd/*; echo $#";
+  const std::string numbered = "/proc/$$/fd/";  // the shell's own >& knows one digit
+  std::string text = "echo to-low >" + numbered + std::to_string(low) + "; echo to-high >" + numbered +
+                     std::to_string(high) + "; set -- /proc/$$/fd/*; echo $#";
   Watched watched(text, {{low, high}, {high, low}});
   watched.child->wait();
   char buffer[32];

@@ -26,7 +26,8 @@ struct CommandTreeTest : testing::Test {
       if (!pid) continue;
       try {
         const std::string words = Base::readFile(entry.path() / "cmdline").value_or("");
-        if (words.starts_with(program) && words.find(mark) != words.npos) found.push_back(static_cast<pid_t>(*pid));
+        if (Base::Path(words.c_str()).filename().string().starts_with(program) && words.find(mark) != words.npos)
+          found.push_back(static_cast<pid_t>(*pid));
       } catch (const Base::FileError&) {
         // It has just ended.
       }

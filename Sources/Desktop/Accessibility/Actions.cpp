@@ -127,7 +127,7 @@ bool isInView(Conversation& conversation, const Element& element) {
   std::optional<Rectangle> frame;
   conversation.ask(element, Bus::getState, nullptr,
                    [&](Code, GVariant* values) { shows = Values::states(values).has(ATSPI_STATE_SHOWING); });
-  conversation.ask(element, Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
+  conversation.ask(element, Bus::getExtents, g_variant_new("(u)", conversation.coordinates(element)),
                    [&](Code, GVariant* values) { frame = Values::frame(values); });
   conversation.finish();
   const Habits& habits = habitsOf(conversation, element);

@@ -1,5 +1,6 @@
 #include "Desktop/Accessibility/Conversation.h"
 
+#include <atspi/atspi-constants.h>
 #include <gio/gio.h>
 
 #include <algorithm>
@@ -51,6 +52,10 @@ void Conversation::get(const Element& whom, Method property, Answer answer) {
 const Habits& Conversation::habits(const Element& whom) const {
   const Habits* its = line_->known(whom.program(), &Line::Known::habits);
   return its ? *its : unknownHabits;
+}
+
+uint32_t Conversation::coordinates(const Element& whom) const {
+  return habits(whom).tellsPlacesInWindow ? ATSPI_COORD_TYPE_WINDOW : ATSPI_COORD_TYPE_SCREEN;
 }
 
 size_t Conversation::open(const std::string& program) const {

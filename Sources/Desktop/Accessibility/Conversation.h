@@ -27,6 +27,8 @@ class Conversation {
   Line& line() const { return *line_; }
   /// Those of the program's toolkit as far as they are known; `habitsOf` asks for them.
   const Habits& habits(const Element& whom) const;
+  /// In which coordinates to ask for places.
+  uint32_t coordinates(const Element& whom) const;
 
   /// `arguments` may be null. The answer is called from within `step` and `finish`.
   void ask(const Element& whom, Method method, GVariant* arguments, Answer answer);

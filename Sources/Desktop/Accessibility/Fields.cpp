@@ -227,7 +227,7 @@ Reply<std::optional<Rectangle>> bounds(Conversation& conversation, const Element
   Reply<std::optional<Rectangle>> reply;
   conversation.ask(field, Bus::getRangeExtents,
                    g_variant_new("(iiu)", count.theirs(range.from), count.theirs(range.from + range.length),
-                                 ATSPI_COORD_TYPE_SCREEN),
+                                 conversation.coordinates(field)),
                    [&](Code code, GVariant* values) {
                      reply.code = code;
                      reply.value = Values::frame(values);

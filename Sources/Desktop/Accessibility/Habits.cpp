@@ -37,6 +37,7 @@ constexpr Habits gtk4{
     .toolkit = "GTK",
     .endOfText = INT32_MAX,
     .setsNoContents = true,
+    .tellsPasswords = true,
     .joinsNames = true,
     .hiddenHasNoPlace = true,
     .scrolledHasPlace = true,

@@ -17,6 +17,7 @@ struct Habits {
   bool writesNoFields = false;  ///< answers that it changed the text of a page's field, and leaves it as it is
   bool refillsFields = false;   ///< one for a file's name takes no empty text, and its dialog chooses the folder then
   bool prefersChosenFile = false;   ///< a dialog behind takes the file chosen in its list, whatever its field says
+  bool tellsPasswords = false;      ///< what was typed into a field that shows dots, which it calls a plain one
   bool datesTakeNoNumber = false;   ///< their parts answer that they took it
   bool paragraphsHoldWords = true;  ///< a text of their own, and no name or elements in it
   bool boxesHoldWords = false;      ///< the same of sections, cells and labels, as in web pages

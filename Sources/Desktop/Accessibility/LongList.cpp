@@ -49,7 +49,7 @@ class Sight : public std::enable_shared_from_this<Sight> {
 
   void begin() {
     next_ = &Sight::look;
-    conversation_.ask(list_, Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
+    conversation_.ask(list_, Bus::getExtents, g_variant_new("(u)", conversation_.coordinates(list_)),
                       part([](Sight& sight, GVariant* values) { sight.frame_ = Values::frame(values); }));
     if (isBox_) return askAround();
     conversation_.get(list_, Bus::columns, part([](Sight& sight, GVariant* values) {
@@ -73,7 +73,8 @@ class Sight : public std::enable_shared_from_this<Sight> {
     conversation_.get(list_, Bus::parent, part([](Sight& sight, GVariant* values) {
                         const std::optional<Element> around = Values::element(values);
                         if (!around) return;
-                        sight.conversation_.ask(*around, Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
+                        sight.conversation_.ask(*around, Bus::getExtents,
+                                                g_variant_new("(u)", sight.conversation_.coordinates(*around)),
                                                 sight.part([](Sight& sight, GVariant* values) {
                                                   if (auto frame = Values::frame(values)) sight.frame_ = frame;
                                                 }));
@@ -93,20 +94,22 @@ class Sight : public std::enable_shared_from_this<Sight> {
   void lookAgain() {
     if (!frame_ || places_.empty() || ++looks_ == 5) return finish();
     const Point middle = frame_->center();
-    conversation_.ask(
-        list_, Bus::getAccessibleAtPoint,
-        g_variant_new("(iiu)", static_cast<int>(middle.x), static_cast<int>(middle.y), ATSPI_COORD_TYPE_SCREEN),
-        [sight = shared_from_this()](Code, GVariant* values) {
-          const std::optional<Element> there = Values::element(values);
-          if (!there || *there == sight->list_) return sight->finish();
-          sight->conversation_.ask(*there, Bus::getIndexInParent, nullptr, [sight](Code, GVariant* values) {
-            const std::optional<int64_t> place = Values::number(values);
-            if (!place || *place < 0 || sight->wanted_.contains(*place)) return sight->finish();
-            sight->there_.clear();
-            sight->places_.clear();
-            sight->begin();
-          });
-        });
+    conversation_.ask(list_, Bus::getAccessibleAtPoint,
+                      g_variant_new("(iiu)", static_cast<int>(middle.x), static_cast<int>(middle.y),
+                                    conversation_.coordinates(list_)),
+                      [sight = shared_from_this()](Code, GVariant* values) {
+                        const std::optional<Element> there = Values::element(values);
+                        if (!there || *there == sight->list_) return sight->finish();
+                        sight->conversation_.ask(*there, Bus::getIndexInParent, nullptr,
+                                                 [sight](Code, GVariant* values) {
+                                                   const std::optional<int64_t> place = Values::number(values);
+                                                   if (!place || *place < 0 || sight->wanted_.contains(*place))
+                                                     return sight->finish();
+                                                   sight->there_.clear();
+                                                   sight->places_.clear();
+                                                   sight->begin();
+                                                 });
+                      });
   }
 
   void finish() { std::exchange(done_, nullptr)(std::move(taken_)); }
@@ -119,7 +122,8 @@ class Sight : public std::enable_shared_from_this<Sight> {
     for (int i = 0; i < across * down; i++) {
       auto x = static_cast<int>(frame_->x + frame_->width * (i % across + 0.5) / across);
       auto y = static_cast<int>(frame_->y + frame_->height * (i / across + 0.5) / down);
-      conversation_.ask(list_, Bus::getAccessibleAtPoint, g_variant_new("(iiu)", x, y, ATSPI_COORD_TYPE_SCREEN),
+      conversation_.ask(list_, Bus::getAccessibleAtPoint,
+                        g_variant_new("(iiu)", x, y, conversation_.coordinates(list_)),
                         part([](Sight& sight, GVariant* values) {
                           if (auto there = Values::element(values)) sight.there_.insert(std::move(*there));
                         }));
@@ -204,7 +208,7 @@ class Area : public std::enable_shared_from_this<Area> {
     open_ = marks.size();
     if (marks.empty()) return std::exchange(done_, nullptr)({});
     for (size_t i = 0; i < marks.size(); i++) {
-      conversation_.ask(marks[i], Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
+      conversation_.ask(marks[i], Bus::getExtents, g_variant_new("(u)", conversation_.coordinates(marks[i])),
                         [area = shared_from_this(), i](Code, GVariant* values) {
                           area->frames_[i] = Values::frame(values);
                           if (--area->open_ == 0) area->cut();

@@ -85,7 +85,7 @@ std::optional<Element> menuBarIn(Conversation& conversation, const Element& wind
     for (size_t i = 0; i < level.size(); i++) {
       conversation.ask(level[i], Bus::getRole, nullptr,
                        [&, i](Code, GVariant* values) { roles[i] = Values::number(values).value_or(0); });
-      conversation.ask(level[i], Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
+      conversation.ask(level[i], Bus::getExtents, g_variant_new("(u)", conversation.coordinates(level[i])),
                        [&, i](Code, GVariant* values) { placed[i] = Values::frame(values).has_value(); });
       conversation.ask(level[i], Bus::getChildren, nullptr,
                        [&, i](Code, GVariant* values) { below[i] = Values::elements(values); });

@@ -46,6 +46,7 @@ inline constexpr Method scrollTo{component, "ScrollTo"};
 inline constexpr Method columns{table, "NColumns"};
 inline constexpr Method selectedRows{table, "NSelectedRows"};
 inline constexpr Method getText{text, "GetText"};
+inline constexpr Method getStringAtOffset{text, "GetStringAtOffset"};
 inline constexpr Method caretOffset{text, "CaretOffset"};
 inline constexpr Method characterCount{text, "CharacterCount"};
 inline constexpr Method setCaretOffset{text, "SetCaretOffset"};

@@ -57,7 +57,12 @@ Fit fitWith(double factor, const Rectangle& told, const Rectangle& lies, const H
   auto isAsLarge = [&](double slack) { return near(width, lies.width, slack) && near(height, lies.height, slack); };
   if (habits.tellsPlacesInWindow) {
     const Point corner = {lies.x + (lies.width - width) / 2, lies.y + (lies.height - height) / 2};
-    return {{.lies = corner, .factor = factor}, isAsLarge(2 * factor) ? 3 : isAsLarge(shadow * factor) ? 2 : 1};
+    // It counts from within the window's border, and leaves that out twice.
+    const Point inside = {2 * told.x, 2 * told.y};
+    return {{.told = inside, .lies = corner, .factor = factor},
+            isAsLarge(2 * factor)        ? 3
+            : isAsLarge(shadow * factor) ? 2
+                                         : 1};
   }
   // What differs by a rounding is the same.
   const double slack = 2 * factor;
@@ -92,7 +97,7 @@ Element askedFor(Conversation& conversation, Element element, Point point) {
   for (int i = 0; i < mostSteps; i++) {
     std::optional<Element> next;
     conversation.ask(element, Bus::getAccessibleAtPoint,
-                     g_variant_new("(iiu)", int(point.x), int(point.y), ATSPI_COORD_TYPE_SCREEN),
+                     g_variant_new("(iiu)", int(point.x), int(point.y), conversation.coordinates(element)),
                      [&](Code, GVariant* values) { next = Values::element(values); });
     conversation.finish();
     if (!next || *next == element) break;
@@ -210,7 +215,7 @@ Places::Found Places::match(const Told& told, const std::vector<Listed>& listed,
 
 void Places::ask(const Element& window, Told& told) {
   conversation_.get(window, Bus::name, [&told](Code, GVariant* values) { told.title = Values::text(values); });
-  conversation_.ask(window, Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN),
+  conversation_.ask(window, Bus::getExtents, g_variant_new("(u)", conversation_.coordinates(window)),
                     [&told](Code, GVariant* values) { told.frame = Values::frame(values); });
 }
 
@@ -225,6 +230,10 @@ void Places::find(Program& program, const std::vector<Element>& windows, std::ve
   const auto pid = windows.empty() ? std::nullopt : Lookup::pidOf(conversation_, windows.front());
   if (!pid) return;
   const Habits& habits = habitsOf(conversation_, windows.front());
+  if (habits.tellsPlacesInWindow) {  // they may have been asked as others are
+    for (size_t i = 0; i < windows.size(); i++) ask(windows[i], told[i]);
+    conversation_.finish();
+  }
   const std::vector<Listed> listed = this->listed(*pid);
   for (size_t i = 0; i < windows.size(); i++) {
     const bool isPlaced = told[i].frame || !habits.tellsNoWindowPlace;

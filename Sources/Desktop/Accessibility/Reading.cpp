@@ -245,10 +245,11 @@ class Job : public std::enable_shared_from_this<Job> {
 
   void askFrame() {
     if (std::exchange(frameAsked_, true)) return;
-    ask(Bus::getExtents, g_variant_new("(u)", ATSPI_COORD_TYPE_SCREEN), [](Job& job, Code, GVariant* values) {
-      job.it_.properties.frame = Values::frame(values);
-      job.it_.area = Values::area(values);
-    });
+    ask(Bus::getExtents, g_variant_new("(u)", conversation_.coordinates(it_.element)),
+        [](Job& job, Code, GVariant* values) {
+          job.it_.properties.frame = Values::frame(values);
+          job.it_.area = Values::area(values);
+        });
   }
 
   void askChildren() {
@@ -361,9 +362,28 @@ class Job : public std::enable_shared_from_this<Job> {
     ask(Bus::getText, g_variant_new("(ii)", 0, habits().endOfText), [](Job& job, Code code, GVariant* values) {
       std::string text = Values::text(values);
       if (code != Code::ok || (text.empty() && job.it_.properties.value)) return;
+      if (job.habits().tellsPasswords && job.it_.properties.role == "AXTextField") job.askWhatShows(text);
       if (!job.habits().isBrowser || !RichText::hasMarks(text)) return job.setValue(std::move(text));
       job.askParts(std::move(text), [](Job& job, std::optional<std::string> whole) { job.setValue(std::move(whole)); });
     });
+  }
+
+  /// Whether a field that tells its text shows dots: only letters one by one come as they show.
+  void askWhatShows(const std::string& text) {
+    words_ = text;
+    ask(Bus::getStringAtOffset, g_variant_new("(iu)", 0, ATSPI_TEXT_GRANULARITY_CHAR),
+        [](Job& job, Code, GVariant* values) {
+          const std::string shown = Values::text(values), text = std::exchange(job.words_, {});
+          if (!oneOf(shown, {"●", "•", "✱", "✺", "*"})) return;
+          // Rows of libadwaita tell the dots.
+          const bool isAllDots = shown != "*" && Base::replaced(text, shown, "").empty();
+          if (text.starts_with(shown) && !isAllDots) return;
+          Properties& properties = job.it_.properties;
+          properties.role = "AXSecureTextField";
+          properties.subrole = properties.role;
+          properties.value = shown;
+          job.notePassword();
+        });
   }
 
   void askWords() {

@@ -188,7 +188,7 @@ class Walker {
       for (Page& page : pile) {
         const Point middle = told_.at(page.element).center();
         conversation_.ask(page.element, Bus::getAccessibleAtPoint,
-                          g_variant_new("(iiu)", int(middle.x), int(middle.y), ATSPI_COORD_TYPE_SCREEN),
+                          g_variant_new("(iiu)", int(middle.x), int(middle.y), conversation_.coordinates(page.element)),
                           [&page](Code code, GVariant* values) {
                             page.isInFront = code != Code::ok || Values::element(values).has_value();
                           });

@@ -8,7 +8,7 @@
 namespace Desktop {
 namespace {
 
-constexpr auto patience = std::chrono::seconds(3);
+constexpr auto patienceWithOwner = std::chrono::seconds(3);
 constexpr size_t mostBytes = 100'000'000;
 
 /// One question to the holder, with a window of its own for the answer.
@@ -57,7 +57,7 @@ class Question {
  private:
   template <class Wanted>
   X11::Owned<xcb_generic_event_t> next(Wanted wanted) {
-    auto end = std::chrono::steady_clock::now() + patience;
+    auto end = std::chrono::steady_clock::now() + patienceWithOwner;
     while (X11::Owned<xcb_generic_event_t> event = x_.waitForEvent(end)) {
       if (wanted(*event)) return event;
     }

@@ -42,22 +42,22 @@ struct Tesseract {
 
 #undef TESSERACT_FUNCTION
 
-const Tesseract& library() {
+const Tesseract& tesseractLibrary() {
   static const Tesseract loaded;
   return loaded;
 }
 
 Rectangle boxOf(const TessPageIterator* at, TessPageIteratorLevel level) {
   int left = 0, top = 0, right = 0, bottom = 0;
-  library().PageIteratorBoundingBox(at, level, &left, &top, &right, &bottom);
+  tesseractLibrary().PageIteratorBoundingBox(at, level, &left, &top, &right, &bottom);
   return {left / enlargement, top / enlargement, (right - left) / enlargement, (bottom - top) / enlargement};
 }
 
 }  // namespace
 
 struct TextEngine::Handle {
-  ~Handle() { library().BaseAPIDelete(api); }
-  TessBaseAPI* const api = library().BaseAPICreate();
+  ~Handle() { tesseractLibrary().BaseAPIDelete(api); }
+  TessBaseAPI* const api = tesseractLibrary().BaseAPICreate();
 };
 
 TextEngine::TextEngine(const std::string& language) : handle_(std::make_unique<Handle>()) {
@@ -68,42 +68,42 @@ TextEngine::TextEngine(const std::string& language) : handle_(std::make_unique<H
   char no[] = "0";
   std::transform(lists.begin(), lists.end(), names.begin(), [](std::string& each) { return each.data(); });
   values.fill(no);
-  if (library().BaseAPIInit4(handle_->api, nullptr, language.c_str(), tesseract::OEM_LSTM_ONLY, nullptr, 0,
-                             names.data(), values.data(), names.size(), false) != 0) {
+  if (tesseractLibrary().BaseAPIInit4(handle_->api, nullptr, language.c_str(), tesseract::OEM_LSTM_ONLY, nullptr, 0,
+                                      names.data(), values.data(), names.size(), false) != 0) {
     throw std::runtime_error(fmt::format("the text recogniser has no data for \"{}\"", language));
   }
-  library().BaseAPISetVariable(handle_->api, "debug_file", "/dev/null");
-  library().BaseAPISetPageSegMode(handle_->api, tesseract::PSM_SPARSE_TEXT);
+  tesseractLibrary().BaseAPISetVariable(handle_->api, "debug_file", "/dev/null");
+  tesseractLibrary().BaseAPISetPageSegMode(handle_->api, tesseract::PSM_SPARSE_TEXT);
 }
 
 TextEngine::~TextEngine() = default;
 
 std::vector<ReadWord> TextEngine::read(const Picture& picture) {
   // Several engines share the processors already.
-  library().setParallelLevels(0);
+  tesseractLibrary().setParallelLevels(0);
   const Picture large =
       picture.scaled(int(std::lround(picture.width() * enlargement)), int(std::lround(picture.height() * enlargement)));
   TessBaseAPI* const api = handle_->api;
-  library().BaseAPISetImage(api, large.pixels(), large.width(), large.height(), 4, int(large.stride()));
-  library().BaseAPISetSourceResolution(api, int(pointsPerInch * enlargement));
-  if (library().BaseAPIRecognize(api, nullptr) != 0) throw std::runtime_error("the text recogniser failed");
+  tesseractLibrary().BaseAPISetImage(api, large.pixels(), large.width(), large.height(), 4, int(large.stride()));
+  tesseractLibrary().BaseAPISetSourceResolution(api, int(pointsPerInch * enlargement));
+  if (tesseractLibrary().BaseAPIRecognize(api, nullptr) != 0) throw std::runtime_error("the text recogniser failed");
 
   std::vector<ReadWord> words;
-  auto release = [](TessResultIterator* iterator) { library().ResultIteratorDelete(iterator); };
-  const std::unique_ptr<TessResultIterator, decltype(release)> at(library().BaseAPIGetIterator(api), release);
+  auto release = [](TessResultIterator* iterator) { tesseractLibrary().ResultIteratorDelete(iterator); };
+  const std::unique_ptr<TessResultIterator, decltype(release)> at(tesseractLibrary().BaseAPIGetIterator(api), release);
   if (at) {
-    const TessPageIterator* place = library().ResultIteratorGetPageIteratorConst(at.get());
+    const TessPageIterator* place = tesseractLibrary().ResultIteratorGetPageIteratorConst(at.get());
     do {
-      if (library().PageIteratorIsAtBeginningOf(place, tesseract::RIL_WORD)) {
+      if (tesseractLibrary().PageIteratorIsAtBeginningOf(place, tesseract::RIL_WORD)) {
         words.push_back({.box = boxOf(place, tesseract::RIL_WORD)});
       }
-      char* text = library().ResultIteratorGetUTF8Text(at.get(), tesseract::RIL_SYMBOL);
+      char* text = tesseractLibrary().ResultIteratorGetUTF8Text(at.get(), tesseract::RIL_SYMBOL);
       if (!text) continue;
       words.back().symbols.push_back({text, boxOf(place, tesseract::RIL_SYMBOL)});
-      library().DeleteText(text);
-    } while (library().ResultIteratorNext(at.get(), tesseract::RIL_SYMBOL));
+      tesseractLibrary().DeleteText(text);
+    } while (tesseractLibrary().ResultIteratorNext(at.get(), tesseract::RIL_SYMBOL));
   }
-  library().BaseAPIClear(api);
+  tesseractLibrary().BaseAPIClear(api);
   return words;
 }
 

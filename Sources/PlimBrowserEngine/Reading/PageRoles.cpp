@@ -15,7 +15,7 @@ std::string_view in(const Table& table, std::string_view key, std::string_view o
   return found == table.end() ? otherwise : found->second;
 }
 
-const Table written = {
+const Table writtenRoles = {
     {"button", "AXButton"},
     {"link", "AXLink"},
     {"checkbox", "AXCheckBox"},
@@ -146,7 +146,7 @@ std::string_view pageRole(const Document& page, int element) {
   }
   if (std::optional<std::string_view> said = page.attribute(element, "role")) {
     const std::vector<std::string_view> words = Base::words(*said);
-    const std::string_view role = words.empty() ? std::string_view() : in(written, words.front());
+    const std::string_view role = words.empty() ? std::string_view() : in(writtenRoles, words.front());
     if (role == "AXTextField" && page.attribute(element, "aria-multiline") == "true") return "AXTextArea";
     if (!role.empty()) return role;
     if (!words.empty() && (words.front() == "presentation" || words.front() == "none")) return {};
@@ -165,7 +165,7 @@ std::string_view pageRole(const Document& page, int element) {
   return {};
 }
 
-std::string_view roleOf(std::string_view written) { return in(PlimBrowserEngine::written, written); }
+std::string_view roleOf(std::string_view written) { return in(writtenRoles, written); }
 
 bool isTextField(std::string_view role) {
   for (std::string_view each :

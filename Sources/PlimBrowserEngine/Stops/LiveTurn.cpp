@@ -24,7 +24,7 @@ namespace {
 
 bool goesOn(const Tab& tab) { return tab.turn && !tab.turn->end && !tab.turn->unseen; }
 
-std::string named(const std::string& tab) { return "hand on tab " + tab; }
+std::string handOn(const std::string& tab) { return "hand on tab " + tab; }
 
 }  // namespace
 
@@ -266,7 +266,7 @@ void LiveTurn::hand(BrowserHand hand, std::string device) {
                                                             &texts = playing_->texts, stop = Base::currentStop()] {
     if (!stop.stop_requested()) play(hand, device, texts);
   });
-  if (!isPlayed) services_.log(named(tab) + " dropped: no turn there");
+  if (!isPlayed) services_.log(handOn(tab) + " dropped: no turn there");
 }
 
 void LiveTurn::play(const BrowserHand& hand, const std::string& device, TurnTexts& texts) {
@@ -275,7 +275,7 @@ void LiveTurn::play(const BrowserHand& hand, const std::string& device, TurnText
     theirs = goesOn(it);
     if (theirs) it.turn->by = device;
   });
-  if (!theirs) return services_.log(named(hand.tab) + " dropped: no turn there");
+  if (!theirs) return services_.log(handOn(hand.tab) + " dropped: no turn there");
   const std::string text = hand.text.value_or("");
   try {
     switch (hand.kind) {
@@ -298,18 +298,18 @@ void LiveTurn::play(const BrowserHand& hand, const std::string& device, TurnText
   } catch (const TabStopped&) {
     // The page took it and asks something.
   } catch (const PlimCore::AgentError& error) {
-    services_.log(fmt::format("{}: {} did not work: {}", named(hand.tab), Base::textOf(hand.kind), error.what()));
+    services_.log(fmt::format("{}: {} did not work: {}", handOn(hand.tab), Base::textOf(hand.kind), error.what()));
   }
 }
 
 void LiveTurn::tap(const BrowserHand& hand) {
   const PlimCore::BrowserPolicy& policy = services_.policy;
   const auto viewport = services_.watch.viewport(hand.tab);
-  if (!viewport) return services_.log(named(hand.tab) + ": a tap dropped, no picture of the tab yet");
+  if (!viewport) return services_.log(handOn(hand.tab) + ": a tap dropped, no picture of the tab yet");
   const auto at = BrowserHands::point(hand.x.value_or(-1), hand.y.value_or(-1), *viewport);
-  if (!at) return services_.log(named(hand.tab) + ": a tap off the picture dropped");
+  if (!at) return services_.log(handOn(hand.tab) + ": a tap off the picture dropped");
   const double held = BrowserHands::held(hand.held, policy.browserHandHeld, policy.browserHandHeldMost);
-  services_.log(fmt::format("{}: tap at {},{} held {} ms{}", named(hand.tab), int64_t(at->first), int64_t(at->second),
+  services_.log(fmt::format("{}: tap at {},{} held {} ms{}", handOn(hand.tab), int64_t(at->first), int64_t(at->second),
                             int64_t(held * 1000), hand.held ? "" : " (not said)"));
   const std::string session = services_.tabs.at(hand.tab).session;
   const auto mouse = [&](std::string_view type, std::string_view button, int64_t count) -> Connection::Step {

@@ -128,7 +128,7 @@ struct Label {
 };
 
 Label labelAt(std::string_view text, Base::Range word) {
-  const std::string_view start = before(text, word.from, 60);
+  const std::string_view start = Base::ASCII::before(text, word.from, 60);
   Label label{word.to};
   // It may go on: PASSWORD_PROD, password2.
   while (label.end < text.size() &&
@@ -149,7 +149,7 @@ bool isSettingLine(std::string_view text, size_t label, size_t value) {
   if (line.empty() || std::ranges::any_of(line, isSpace) || line.ends_with(',') || line.ends_with(';')) return false;
   auto isName = [](char c) { return isLetter(c) || isDigit(c) || c == '.' || c == '_' || c == '-'; };
   for (size_t most = 60; label > 0 && most > 0 && isName(text[label - 1]); most--) label--;
-  std::string_view start = before(text, label, 40);
+  std::string_view start = Base::ASCII::before(text, label, 40);
   if (const size_t begin = start.rfind('\n'); begin != none) {
     start.remove_prefix(begin + 1);
   } else if (label > 40) {
@@ -162,7 +162,7 @@ bool isSettingLine(std::string_view text, size_t label, size_t value) {
 /// As .netrc has it: "machine HOST login NAME password VALUE", on one line or with a part on each. A sentence may speak
 /// of a login and a password too.
 bool isInNetrc(std::string_view text, size_t word) {
-  const std::string_view start = before(text, word, 200);
+  const std::string_view start = Base::ASCII::before(text, word, 200);
   const std::vector<std::string_view> parts = Base::words(start);
   const size_t count = parts.size();
   if (count < 2 || parts[count - 2] != "login") return false;
@@ -199,7 +199,7 @@ Value valueOf(std::string_view text, Base::Range word) {
   }
   if (gap == at || rest.starts_with('-')) return {};
   const bool isArgument = label.isOption || isInNetrc(text, word.from);
-  const bool isTold = isArgument || label.isKorean || before(text, word.from, 60).find("login ") != none;
+  const bool isTold = isArgument || label.isKorean || Base::ASCII::before(text, word.from, 60).find("login ") != none;
   return isTold ? valueAt(text, gap, isArgument ? Stands::asArgument : Stands::inText) : Value();
 }
 
@@ -252,7 +252,7 @@ void behindLabel(std::string_view text, Base::Range word, Says says, SecretFinds
 
 /// The last argument of `echo` or `printf`, which the next command reads: echo x | next
 Base::Range fedBy(std::string_view text, size_t at) {
-  const std::string_view line = before(text, at, 300);
+  const std::string_view line = Base::ASCII::before(text, at, 300);
   std::string_view start = line.substr(line.rfind('\n') + 1);  // all where there is none
   const size_t pipe = start.rfind('|');
   start = Base::trimmedBlanks(start.substr(0, pipe == none ? 0 : pipe));
@@ -270,7 +270,7 @@ Base::Range fedBy(std::string_view text, size_t at) {
 /// The parts of an address behind that word that belong to no name: https://example.com/hooks/<key>
 void inHook(std::string_view text, size_t word, size_t end, SecretFinds& into) {
   constexpr size_t fewest = 20;
-  const std::string_view start = before(text, word, 200);
+  const std::string_view start = Base::ASCII::before(text, word, 200);
   if (start.substr(start.find_last_of(" \t\n\"'") + 1).find("://") == none) return;
   std::string_view path = text.substr(end, longestValue);
   path = path.substr(0, path.find_first_of(" \t\r\n\"'`<>)?#"));

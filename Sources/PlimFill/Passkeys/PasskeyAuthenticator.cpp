@@ -13,7 +13,7 @@ constexpr uint8_t signing = 0x01 | 0x04 | 0x08 | 0x10;
 constexpr uint8_t withCredential = 0x40;
 
 constexpr size_t credentialSize = 16;
-constexpr size_t longestBase = PlimCore::SecretRef::maxName - 3;  // room for "-99"
+constexpr size_t longestSiteName = PlimCore::SecretRef::maxName - 3;  // room for "-99"
 
 /// The shortest beginning for a kind and its number.
 std::string head(uint8_t kind, uint64_t number) {
@@ -89,7 +89,7 @@ std::string PasskeyAuthenticator::itemName(std::string_view site, const std::set
     const bool isPlain = isLetter(each) || each == U'-' || each == U'_' || each == U'.';
     if (!base.empty() || isLetter(each)) base += isPlain ? static_cast<char>(each) : '-';
   }
-  return PlimCore::PersonInputs::free(base.empty() ? "site" : base.substr(0, longestBase), taken);
+  return PlimCore::PersonInputs::free(base.empty() ? "site" : base.substr(0, longestSiteName), taken);
 }
 
 }  // namespace PlimFill

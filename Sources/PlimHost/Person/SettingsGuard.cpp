@@ -18,35 +18,35 @@ namespace plim_host {
 namespace {
 
 /// Those that say what agents may do, who is let in, who answers for the person, and how the host is started.
-constexpr std::string_view names[] = {"shell.json",
-                                      "approvals.json",
-                                      "browser.json",
-                                      "launch.json",
-                                      "vault.json",
-                                      "secrets.json",
-                                      "remote-door.json",
-                                      "devices.json",
-                                      "stop.json",
-                                      "pairing-offer.json",
-                                      "mcp-token",
-                                      "mcp-agent-keys.json",
-                                      "mcp-grants.json",
-                                      "mcp-pairs.json",
-                                      "mcp-handoff-keys.json",
-                                      "services.json",
-                                      "trails.json",
-                                      "keychain-groups.json",
-                                      "approval-queue.json",
-                                      "review-devices.json",
-                                      "vault-input.json",
-                                      "unlock.json",
-                                      "loosened.json",
-                                      "mcp-peers.json",
-                                      "tracer.json",
-                                      "update.json",
-                                      "service.json",
-                                      "app.plim.mac.plist",
-                                      "forgotten-devices.json"};
+constexpr std::string_view guardedFiles[] = {"shell.json",
+                                             "approvals.json",
+                                             "browser.json",
+                                             "launch.json",
+                                             "vault.json",
+                                             "secrets.json",
+                                             "remote-door.json",
+                                             "devices.json",
+                                             "stop.json",
+                                             "pairing-offer.json",
+                                             "mcp-token",
+                                             "mcp-agent-keys.json",
+                                             "mcp-grants.json",
+                                             "mcp-pairs.json",
+                                             "mcp-handoff-keys.json",
+                                             "services.json",
+                                             "trails.json",
+                                             "keychain-groups.json",
+                                             "approval-queue.json",
+                                             "review-devices.json",
+                                             "vault-input.json",
+                                             "unlock.json",
+                                             "loosened.json",
+                                             "mcp-peers.json",
+                                             "tracer.json",
+                                             "update.json",
+                                             "service.json",
+                                             "app.plim.mac.plist",
+                                             "forgotten-devices.json"};
 // These let nobody do more: host-run.json, ids.json, open-asks.json, pushes.json, relay.json, screen.json.
 
 constexpr double patience = 0.2;  // seconds for whoever is writing a file
@@ -142,7 +142,7 @@ void SettingsGuard::put(const Base::Path& file, const Text& text) const {
 
 SettingsGuard::SettingsGuard(Services services) : services_(std::move(services)) {
   const double until = Base::monotonicClock().now() + patience;
-  for (std::string_view name : names) known_.emplace(name, Known{read(services_.folder / name, until).text, ""});
+  for (std::string_view name : guardedFiles) known_.emplace(name, Known{read(services_.folder / name, until).text, ""});
 }
 
 constexpr double rest = 1;  // seconds after a failure: each try changes the folder, which leads to a look

@@ -48,7 +48,7 @@ std::vector<AXNode::Rect> boxes(AXReader& reader, const Desktop::Tree::Node& nod
 }
 
 /// A window as the desktop shows it and as its program tells it.
-struct Shown {
+struct ShownWindow {
   Desktop::Element element;
   std::optional<uint32_t> number;  ///< missing for one that the desktop does not show, or not as it is told
 };
@@ -63,14 +63,14 @@ class Search {
   }
 
   Covers covers() {
-    const std::vector<Shown> shown = windowsThere();
+    const std::vector<ShownWindow> shown = windowsThere();
     Desktop::Tree tree = walk(shown);
     if (isWhole(tree)) {
       take(tree, shown);
       return std::move(covers_);
     }
     // One that hangs or is too full takes nothing from the others.
-    for (const Shown& each : shown) {
+    for (const ShownWindow& each : shown) {
       tree = walk({each});
       if (isWhole(tree)) take(tree, {each});
       if (!isWhole(tree)) cover(each);
@@ -82,9 +82,9 @@ class Search {
   static bool isWhole(const Desktop::Tree& tree) { return !tree.cut && tree.answered; }
 
   /// Those of other programs. A program that does not tell its own is covered at once.
-  std::vector<Shown> windowsThere() {
+  std::vector<ShownWindow> windowsThere() {
     std::set<pid_t> owners;
-    std::vector<Shown> all;
+    std::vector<ShownWindow> all;
     for (const Desktop::Window& window : only_ ? windows_ : Desktop::showingIn(area_, windows_)) {
       if (only_ && window.number != *only_) continue;
       if (window.pid <= 0 || !owners.insert(window.pid).second) continue;
@@ -99,9 +99,9 @@ class Search {
     return all;
   }
 
-  Desktop::Tree walk(const std::vector<Shown>& shown) {
+  Desktop::Tree walk(const std::vector<ShownWindow>& shown) {
     std::vector<Desktop::Element> elements;
-    for (const Shown& each : shown) elements.push_back(each.element);
+    for (const ShownWindow& each : shown) elements.push_back(each.element);
     const PlimCore::Policy& policy = reader_.policy();
     return reader_.accessibility().walk(elements, {.elements = static_cast<size_t>(policy.agentAXMaxNodes),
                                                    .meeting = area_,
@@ -122,13 +122,13 @@ class Search {
     return place;
   }
 
-  void take(const Desktop::Tree& tree, const std::vector<Shown>& shown) {
+  void take(const Desktop::Tree& tree, const std::vector<ShownWindow>& shown) {
     PlimCore::TextPlace place;
     uint32_t window = 0;
     for (const Desktop::Tree::Node& each : tree.nodes) {
       if (each.level == 1) {
         place = placeOf(each, tree);
-        const Shown& its = *std::ranges::find(shown, each.element, &Shown::element);
+        const ShownWindow& its = *std::ranges::find(shown, each.element, &ShownWindow::element);
         window = its.number.value_or(0);
         covers_.moved |= hasMoved(each, window);
         // Where the window's places cannot be told, nobody knows where its secrets show.
@@ -157,7 +157,7 @@ class Search {
            reader_.policy().agentHandsOffApps.contains(reader_.owner(node.element).id);
   }
 
-  void cover(const Shown& shown) {
+  void cover(const ShownWindow& shown) {
     if (!shown.number) return;
     const auto window = std::ranges::find(windows_, *shown.number, &Desktop::Window::number);
     if (window != windows_.end()) cover(*window);

@@ -22,7 +22,7 @@ using PlimCore::CoveredText;
 namespace {
 
 /// Programs may show late what a key did.
-constexpr double effectTime = 5;
+constexpr double lateEffect = 5;
 
 /// What is there to be chosen: a step on it may bring another text into a field.
 bool isChoice(std::string_view role) {
@@ -75,7 +75,7 @@ class WorkedTexts::Step {
     if (copies_) accessibility.concealCopies(*copies_, began_, now + 1);
     std::vector<Element> fields;
     for (const Text& each : texts_) {
-      accessibility.watch(each.field, opening(each), now + effectTime);
+      accessibility.watch(each.field, opening(each), now + lateEffect);
       fields.push_back(each.field);
     }
     const std::vector<Desktop::Properties> after = accessibility.readContents(fields);

@@ -36,7 +36,7 @@ struct Search {
 
   const std::optional<std::string>& text() const { return where.search; }
   /// For the messages.
-  std::string waited() const { return wait > 0 ? fmt::format(" after {:#} s", wait) : ""; }
+  std::string waited() const { return wait > 0 ? fmt::format(" after {:.1f} s", wait) : ""; }
 };
 
 Search read(const JSON::Object& arguments, const PlimCore::ToolPolicy& policy) {
@@ -46,7 +46,7 @@ Search read(const JSON::Object& arguments, const PlimCore::ToolPolicy& policy) {
   if (const JSON* wait = arguments.find("wait")) {
     search.wait = wait->number().value_or(-1);
     if (search.wait < 0 || search.wait > policy.agentWaitMax) {
-      throw ArgumentError(fmt::format("wait is 0 to {:#} seconds", policy.agentWaitMax));
+      throw ArgumentError(fmt::format("wait is 0 to {:.1f} seconds", policy.agentWaitMax));
     }
   }
   search.gone = ToolArguments::boolean("gone", arguments, false);

@@ -59,7 +59,7 @@ double scaleOf(const JSON::Object& arguments, const PlimCore::ToolPolicy& policy
   std::optional<double> scale = value ? value->number() : std::nullopt;
   if (!scale) return 1;
   if (*scale < policy.agentScreenshotMinScale || *scale > 1) {
-    throw ArgumentError(fmt::format("scale is from {:#} to 1", policy.agentScreenshotMinScale));
+    throw ArgumentError(fmt::format("scale is from {:.1f} to 1", policy.agentScreenshotMinScale));
   }
   return *scale;
 }

@@ -11,13 +11,13 @@ using PlimCore::Recipe;
 
 namespace {
 
-RecipeShelf& shelfOf(const CoreRunner& runner) {
+RecipeShelf& recipesOf(const CoreRunner& runner) {
   if (!runner.recipes) throw ToolFailure("failed", "this computer keeps no recipes");
   return *runner.recipes;
 }
 
 ToolResult show(const CoreRunner& runner, const std::string& name) {
-  std::optional<std::string> text = Recipe::validName(name) ? shelfOf(runner).text(name) : std::nullopt;
+  std::optional<std::string> text = Recipe::validName(name) ? recipesOf(runner).text(name) : std::nullopt;
   if (!text) throw ToolFailure("not_found", "no recipe " + name + "; recipes without name lists them");
   return {.structured = {{"name", name}, {"text", *text}, {"run", Recipe{name, {}}.run(runner.policy)}}};
 }
@@ -25,7 +25,7 @@ ToolResult show(const CoreRunner& runner, const std::string& name) {
 }  // namespace
 
 ToolResult listRecipes(CoreRunner& runner, const Call& call) {
-  RecipeShelf& shelf = shelfOf(runner);
+  RecipeShelf& shelf = recipesOf(runner);
   if (auto name = ToolArguments::optionalString("name", call.arguments)) return show(runner, *name);
 
   JSON::Array recipes;
@@ -39,7 +39,7 @@ ToolResult listRecipes(CoreRunner& runner, const Call& call) {
 }
 
 ToolResult keepRecipe(CoreRunner& runner, const Call& call) {
-  RecipeShelf& shelf = shelfOf(runner);
+  RecipeShelf& shelf = recipesOf(runner);
   const Recipe recipe{ToolArguments::string("name", call.arguments), ToolArguments::string("about", call.arguments)};
   const std::string script = ToolArguments::string("script", call.arguments);
   if (auto refusal = Recipe::refusal(recipe.name, recipe.about, script, runner.policy)) throw ArgumentError(*refusal);

@@ -28,24 +28,24 @@ struct Code {
 };
 
 /// The errors whose own words are the whole message.
-constexpr Code codes[] = {{is<PlimCore::CannotAsk>, "denied"},
-                          {is<PlimCore::AgentStopped>, "denied"},
-                          {is<PlimCore::CallTakenBack>, "cancelled"},
-                          {is<PlimCore::HandsOff>, "person_only"},
-                          {is<PlimCore::PermissionMissing>, "permission_missing"},
-                          {is<PlimCore::FocusChanged>, "focus_changed"},
-                          {is<PlimCore::NotInFront>, "focus_changed"},
-                          {is<PlimCore::OpensBehind>, "focus_changed"},
-                          {is<PlimCore::PersonActive>, "paused_for_human"},
-                          {is<PlimCore::StillOpen>, "still_open"},
-                          {is<PlimCore::LaneBusy>, "busy"},
-                          {is<ArgumentError>, "bad_arguments"},
-                          {is<PlimCore::BrowserUnavailable>, "browser_unavailable"},
-                          {is<PlimCore::BrowserCovered>, "covered"},
-                          {is<PlimCore::BrowserRefused>, "page_refused"},
-                          {is<PlimCore::BrowserTabUnnamed>, "bad_arguments"},
-                          {is<PlimCore::SecretUnknown>, "not_found"},
-                          {is<PlimCore::VaultLocked>, "vault_locked"}};
+constexpr Code failureCodes[] = {{is<PlimCore::CannotAsk>, "denied"},
+                                 {is<PlimCore::AgentStopped>, "denied"},
+                                 {is<PlimCore::CallTakenBack>, "cancelled"},
+                                 {is<PlimCore::HandsOff>, "person_only"},
+                                 {is<PlimCore::PermissionMissing>, "permission_missing"},
+                                 {is<PlimCore::FocusChanged>, "focus_changed"},
+                                 {is<PlimCore::NotInFront>, "focus_changed"},
+                                 {is<PlimCore::OpensBehind>, "focus_changed"},
+                                 {is<PlimCore::PersonActive>, "paused_for_human"},
+                                 {is<PlimCore::StillOpen>, "still_open"},
+                                 {is<PlimCore::LaneBusy>, "busy"},
+                                 {is<ArgumentError>, "bad_arguments"},
+                                 {is<PlimCore::BrowserUnavailable>, "browser_unavailable"},
+                                 {is<PlimCore::BrowserCovered>, "covered"},
+                                 {is<PlimCore::BrowserRefused>, "page_refused"},
+                                 {is<PlimCore::BrowserTabUnnamed>, "bad_arguments"},
+                                 {is<PlimCore::SecretUnknown>, "not_found"},
+                                 {is<PlimCore::VaultLocked>, "vault_locked"}};
 
 std::string_view codeOf(TargetError::Kind kind) {
   switch (kind) {
@@ -91,7 +91,7 @@ ToolResult failure(const std::exception& error) {
   }
   if (auto* tab = dynamic_cast<const BrowserTabLost*>(&error)) return lost(*tab);
   if (auto* block = dynamic_cast<const BrowserBlocked*>(&error)) return blocked(*block);
-  for (const Code& each : codes) {
+  for (const Code& each : failureCodes) {
     if (each.is(error)) return ToolResult::failure(each.code, error.what());
   }
   return ToolResult::failure("failed", error.what());

@@ -79,7 +79,7 @@ std::optional<Trail> keptAs(const std::string& name, const TrailDoor& door) {
   }
 }
 
-ToolResult showOne(const CoreRunner& runner, const std::string& name) {
+ToolResult showTrail(const CoreRunner& runner, const std::string& name) {
   const std::optional<Trail> trail = Trail::validName(name) ? keptAs(name, doorOf(runner)) : std::nullopt;
   if (!trail) throw ToolFailure("not_found", "no trail " + name + "; trails without name lists them");
   JSON::Object answer = {{"name", name},
@@ -200,7 +200,7 @@ ToolResult listTrails(CoreRunner& runner, const Call& call) {
   doorOf(runner);
   if (const JSON* keep = call.arguments.find("keep")) return keepTrail(runner, call, *keep);
   std::optional<std::string> name = ToolArguments::optionalString("name", call.arguments);
-  return name ? showOne(runner, *name) : listAll(runner);
+  return name ? showTrail(runner, *name) : listAll(runner);
 }
 
 }  // namespace PlimMCP

@@ -33,7 +33,7 @@ constexpr double logLook = 30;     // seconds between looks at its size
 constexpr double answerWait = 30;  // longest wait for a keeper to do as told
 
 /// What a keeper shares with those who ask after it.
-struct Place {
+struct KeeperPlace {
   std::string label;
 
   Base::Path file(const char* ending) const { return Base::PersonFolders::state() / (label + ending); }
@@ -61,7 +61,7 @@ std::optional<pid_t> numberIn(const std::string& state, std::string_view name) {
   return std::nullopt;
 }
 
-void signalKeeper(const Place& place, int signal) {
+void signalKeeper(const KeeperPlace& place, int signal) {
   const std::optional<std::string> state = place.read();
   if (const std::optional<pid_t> keeper = state ? numberIn(*state, "keeper") : std::nullopt) kill(*keeper, signal);
 }
@@ -183,7 +183,7 @@ class Signals {
 
 class Keeper {
  public:
-  Keeper(Base::Path description, const Place& place) : description_(std::move(description)), place_(place) {}
+  Keeper(Base::Path description, const KeeperPlace& place) : description_(std::move(description)), place_(place) {}
 
   void run() {
     while (runOnce()) {
@@ -268,13 +268,13 @@ class Keeper {
   const Signals signals_;
   const Base::Descriptor nowhere_{open("/dev/null", O_RDWR | O_CLOEXEC)};
   const Base::Path description_;
-  const Place place_;
+  const KeeperPlace place_;
   std::optional<Job> job_;
   double pause_ = startPause / 2;
 };
 
 /// Ends the program of a keeper that was killed, so that it does not run twice.
-void endLeftOver(const Place& place) {
+void endLeftOver(const KeeperPlace& place) {
   const std::string state = Base::readFile(place.state()).value_or("");
   Base::removeFile(place.state());
   const pid_t pid = numberIn(state, "pid").value_or(0);
@@ -295,7 +295,7 @@ void endLeftOver(const Place& place) {
 int LoginAgent::keep(const std::vector<std::string>& arguments) {
   if (arguments.size() != 1) return 2;
   try {
-    const Place place{Job::read(arguments[0]).label};
+    const KeeperPlace place{Job::read(arguments[0]).label};
     signalKeeper(place, SIGTERM);  // one of an earlier login, whose display is gone
     // That one ends its program first, which may take its time.
     std::optional<Base::FileLock> held;
@@ -311,7 +311,7 @@ int LoginAgent::keep(const std::vector<std::string>& arguments) {
 
 LoginAgent::Answer LoginAgent::start(const Base::Path& description) const {
   try {
-    const Place place{Job::read(description).label};
+    const KeeperPlace place{Job::read(description).label};
     Base::writeFile(place.entry(), fmt::format("[Desktop Entry]\nType=Application\nName={}\nExec={} keeper {}\n"
                                                "NoDisplay=true\n",
                                                place.label, quoted(keeper_), quoted(description)));
@@ -334,7 +334,7 @@ LoginAgent::Answer LoginAgent::start(const Base::Path& description) const {
 LoginAgent::Answer LoginAgent::launchctl(const std::vector<std::string>& words) const {
   if (words.size() == 3 && words[0] == "bootstrap") return start(words[2]);
   const std::string target = words.size() > 1 ? words.back() : "";
-  const Place place{target.substr(target.rfind('/') + 1)};
+  const KeeperPlace place{target.substr(target.rfind('/') + 1)};
   if (place.label.empty()) return {64, "There is no such command."};
   if (words[0] == "bootout") Base::removeFile(place.entry());
   const std::optional<std::string> state = place.read();

@@ -28,7 +28,7 @@ struct PAM {
   decltype(pam_strerror)* const text = library.get<decltype(pam_strerror)>("pam_strerror");
 };
 
-struct Conversation {
+struct PasswordTalk {
   const OwnerCheck::Password& password;
   bool asked = false, cancelled = false;
 
@@ -43,7 +43,7 @@ struct Conversation {
 
 /// PAM frees what it gets with free().
 int converse(int count, const pam_message** messages, pam_response** responses, void* data) {
-  auto& talk = *static_cast<Conversation*>(data);
+  auto& talk = *static_cast<PasswordTalk*>(data);
   auto* answers = static_cast<pam_response*>(std::calloc(static_cast<size_t>(count), sizeof(pam_response)));
   if (!answers) return PAM_BUF_ERR;
   *responses = answers;
@@ -80,7 +80,7 @@ OwnerCheck::Outcome OwnerCheck::ask(const Password& password) const {
   const PAM pam;
   const passwd* user = getpwuid(getuid());
   if (!user) throw std::runtime_error("nobody can be asked here: this user has no account");
-  Conversation talk{password};
+  PasswordTalk talk{password};
   const pam_conv conversation{converse, &talk};
   pam_handle_t* handle = nullptr;
   int status = rules_.empty() ? pam.start(service, user->pw_name, &conversation, &handle)

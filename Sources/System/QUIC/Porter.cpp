@@ -110,7 +110,7 @@ bool Porter::hasRoom() const {
 std::optional<First> Porter::first(std::string_view packet, const Address* from) const {
   First first{};
   if (ngtcp2_accept(&first.head, bytesOf(packet), packet.size()) != 0) return std::nullopt;
-  const std::string_view proof(reinterpret_cast<const char*>(first.head.token.base), first.head.token.len);
+  const std::string_view proof = tokenOf(first.head);
   if (proof.empty()) return first;
   if (proof.size() <= addressSize) return std::nullopt;
   const sockaddr_in shown = unpacked(proof);

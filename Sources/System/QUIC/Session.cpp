@@ -36,7 +36,7 @@ ngtcp2_settings settings() {
   made.initial_rtt = 150 * NGTCP2_MILLISECONDS;
   made.max_tx_udp_payload_size = maxPacket;
   made.no_pmtud = 1;
-  made.cc_algo = NGTCP2_CC_ALGO_BBR2;  // the others take each loss for a full way, and leave most of a bad one unused
+  made.cc_algo = NGTCP2_CC_ALGO_BBR;  // the others take each loss for a full way, and leave most of a bad one unused
   return made;
 }
 
@@ -99,6 +99,7 @@ struct Session::Calls {
   }
   static int streamConfirmed(ngtcp2_conn*, int64_t, uint64_t, uint64_t count, void* user, void*) {
     told(user).outgoing_.confirmed(count);
+    of(user).fullSince_ = Loop::never;
     return 0;
   }
   static int streamReset(ngtcp2_conn*, int64_t, uint64_t, uint64_t, void* user, void*) {
@@ -112,6 +113,7 @@ struct Session::Calls {
 
   static int datagramArrived(ngtcp2_conn*, uint64_t number, void* user) {
     told(user).tell(of(user).datagrams_.arrived(number));
+    of(user).fullSince_ = Loop::never;
     return 0;
   }
   static int datagramLost(ngtcp2_conn*, uint64_t number, void* user) {
@@ -219,9 +221,9 @@ void Session::answer(const Address& peer, const First& came) {
   const ngtcp2_callbacks calls = Calls::all();
   ngtcp2_settings set = settings();
   ngtcp2_transport_params given = parameters(seat_.settings.idle);
-  given.original_dcid = came.original.value_or(first.dcid);
+  setOriginal(given, came.original.value_or(first.dcid));
   if (came.original) {
-    set.token = first.token;
+    setToken(set, first);
     given.retry_scid_present = 1;
     given.retry_scid = first.dcid;
   }
@@ -274,8 +276,8 @@ void Session::ready() {
   datagramSize_ = taken > 3 ? std::min<uint64_t>(room, taken - 3) : 0;
   established_ = true;
   seat_.porter->change(*guest_, Standing::stranger);
-  ngtcp2_conn_stat way;
-  ngtcp2_conn_get_conn_stat(connection, &way);
+  ngtcp2_conn_info way;
+  ngtcp2_conn_get_conn_info(connection, &way);
   const double roundTrip = way.min_rtt == UINT64_MAX ? 0 : double(way.min_rtt) / double(second);
   if (owner_) owner_->ready({handshake_->peerCertificate(), datagramSize_, roundTrip});
 }
@@ -295,9 +297,8 @@ void Session::read(const UDPSocket::Packet& packet) {
   const ngtcp2_path path = pathTo(from);
   const ngtcp2_pkt_info info{};
   hasNews_ = false;
-  const int result =
-      ngtcp2_conn_read_pkt(connection_.get(), &path, &info, reinterpret_cast<const uint8_t*>(packet.data.data()),
-                           packet.data.size(), nanoseconds());
+  const int result = ngtcp2_conn_read_pkt(
+      connection_.get(), &path, &info, reinterpret_cast<const uint8_t*>(packet.data.data()), packet.data.size(), now());
   // Others can send what looks like the peer's, or was, to any address of this machine.
   if (hasNews_ || !line_) line_ = packet.line;
   heardAt_ = Base::monotonicClock().now();
@@ -307,10 +308,8 @@ void Session::read(const UDPSocket::Packet& packet) {
   }
   if (result == 0) return askAgain();
   if (result == NGTCP2_ERR_DRAINING) {
-    ngtcp2_connection_close_error told;
-    ngtcp2_conn_get_connection_close_error(connection_.get(), &told);
-    return end(told.error_code ? fmt::format("the peer closed the link with the code 0x{:x}", told.error_code)
-                               : "the peer closed the link");
+    const uint64_t code = closedWith(ngtcp2_conn_get_ccerr, connection_.get());
+    return end(code ? fmt::format("the peer closed the link with the code 0x{:x}", code) : "the peer closed the link");
   }
   if (result == NGTCP2_ERR_DROP_CONN) return end(reasonOf(result));
   fail(result);
@@ -318,21 +317,20 @@ void Session::read(const UDPSocket::Packet& packet) {
 
 /// Each question that a silent peer leaves open doubles the library's wait for the next one, and with a full way
 /// nothing else is sent. A phone that is back from a tunnel would see nothing for as long again as it was away. It has
-/// just been heard, so the next question is asked now.
+/// just been heard, so the next question is asked now: the library's time goes ahead to it.
 void Session::askAgain() {
-  constexpr uint64_t patience = second;
-  ngtcp2_conn_stat way;
-  ngtcp2_conn_get_conn_stat(connection_.get(), &way);
-  const uint64_t now = nanoseconds(), next = way.loss_detection_timer;
-  if (way.pto_count == 0 || next == UINT64_MAX || next < now + patience || now < askedAt_ + patience) return;
+  constexpr double patience = 1;
+  const double now = Base::monotonicClock().now(), waited = now - fullSince_;
+  if (waited < patience || now < askedAt_ + patience) return;
   askedAt_ = now;
-  // It goes by the time that it is told. Where it finds the link too old by then, it does nothing.
-  ngtcp2_conn_handle_expiry(connection_.get(), next);
+  // The next question is at most about as far away as the first lies back, and silence as long as `idle` ends the link.
+  ahead_ += static_cast<uint64_t>(std::min(2 * waited, 0.9 * seat_.settings.idle) * double(second));
+  ngtcp2_conn_handle_expiry(connection_.get(), this->now());
 }
 
 void Session::write() {
   if (ended_ || !connection_) return;
-  const uint64_t now = nanoseconds();
+  const uint64_t now = this->now();
   streamBlocked_ = false;  // the peer may have made room since
   for (size_t room = ngtcp2_conn_get_send_quantum(connection_.get()); room > 0;) {
     ngtcp2_path_storage path;
@@ -344,6 +342,7 @@ void Session::write() {
     room -= std::min(room, static_cast<size_t>(count));
   }
   ngtcp2_conn_update_pkt_tx_time(connection_.get(), now);
+  fullSince_ = leavesRoom(2) ? Loop::never : std::min(fullSince_, Base::monotonicClock().now());
   closeIfSent();
 }
 
@@ -363,8 +362,8 @@ ngtcp2_ssize Session::writeOne(ngtcp2_path& path, uint64_t now) {
 /// that always loses some it would soon use next to nothing of it. And it asks after lost packets only while some of
 /// the stream are among them, so datagrams leave room for one of those: else it would wait for ever once a way broke.
 bool Session::leavesRoom(size_t packets) const {
-  ngtcp2_conn_stat way;
-  ngtcp2_conn_get_conn_stat(connection_.get(), &way);
+  ngtcp2_conn_info way;
+  ngtcp2_conn_get_conn_info(connection_.get(), &way);
   const bool isFirst = way.bytes_in_flight == 0 && packets == 1;  // it goes on the smallest way too
   return isFirst || way.bytes_in_flight + packets * maxPacket < way.cwnd;
 }
@@ -421,32 +420,31 @@ void Session::sendPacket(std::string_view bytes, const ngtcp2_path& path) {
 void Session::closeIfSent() {
   const bool late = Base::monotonicClock().now() >= closesBy_;
   if (closesBy_ == Loop::never || !(late || outgoing_.empty())) return;
-  ngtcp2_connection_close_error reason;
-  ngtcp2_connection_close_error_default(&reason);
-  ngtcp2_connection_close_error_set_application_error(&reason, 0, nullptr, 0);
+  ngtcp2_ccerr reason;
+  ngtcp2_ccerr_default(&reason);
+  ngtcp2_ccerr_set_application_error(&reason, 0, nullptr, 0);
   endWith(reason, "closed");
 }
 
 void Session::fail(int error) {
-  ngtcp2_connection_close_error reason;
-  ngtcp2_connection_close_error_default(&reason);
+  ngtcp2_ccerr reason;
+  ngtcp2_ccerr_default(&reason);
   if (error == NGTCP2_ERR_CRYPTO) {
     const uint8_t alert = ngtcp2_conn_get_tls_alert(connection_.get());
-    ngtcp2_connection_close_error_set_transport_error_tls_alert(&reason, alert, nullptr, 0);
+    ngtcp2_ccerr_set_tls_alert(&reason, alert, nullptr, 0);
     const char* name = gnutls_alert_get_name(static_cast<gnutls_alert_description_t>(alert));
     return endWith(reason, std::string("TLS: ") + (name ? name : "refused"));
   }
-  ngtcp2_connection_close_error_set_transport_error_liberr(&reason, error, nullptr, 0);
+  ngtcp2_ccerr_set_liberr(&reason, error, nullptr, 0);
   endWith(reason, reasonOf(error));
 }
 
-void Session::endWith(const ngtcp2_connection_close_error& reason, const std::string& why) {
+void Session::endWith(const ngtcp2_ccerr& reason, const std::string& why) {
   ngtcp2_path_storage path;
   ngtcp2_path_storage_zero(&path);
   ngtcp2_pkt_info info;
-  const ngtcp2_ssize count =
-      ngtcp2_conn_write_connection_close(connection_.get(), &path.path, &info, reinterpret_cast<uint8_t*>(packet_),
-                                         sizeof packet_, &reason, nanoseconds());
+  const ngtcp2_ssize count = ngtcp2_conn_write_connection_close(
+      connection_.get(), &path.path, &info, reinterpret_cast<uint8_t*>(packet_), sizeof packet_, &reason, now());
   if (count > 0) {
     farewell_.assign(packet_, static_cast<size_t>(count));
     sendPacket(farewell_, path.path);
@@ -475,7 +473,7 @@ double Session::wakeAt() const {
   if (over_) return Loop::never;
   if (ended_) return overAt_;
   const uint64_t expiry = ngtcp2_conn_get_expiry(connection_.get());
-  const double own = expiry == UINT64_MAX ? Loop::never : double(expiry) / double(second);
+  const double own = expiry == UINT64_MAX ? Loop::never : (double(expiry) - double(ahead_)) / double(second);
   return std::min(own, closesBy_);
 }
 
@@ -484,7 +482,7 @@ void Session::wake() {
     over_ = Base::monotonicClock().now() >= overAt_;
     return;
   }
-  const int result = ngtcp2_conn_handle_expiry(connection_.get(), nanoseconds());
+  const int result = ngtcp2_conn_handle_expiry(connection_.get(), now());
   if (result == NGTCP2_ERR_IDLE_CLOSE || result == NGTCP2_ERR_HANDSHAKE_TIMEOUT) return end("the peer is silent");
   if (result != 0) return fail(result);
   write();

@@ -83,6 +83,7 @@ class Session final : public Connection, public std::enable_shared_from_this<Ses
   ngtcp2_path pathTo(const sockaddr_in& peer) const;
   void ready();
   void received(std::string_view bytes, bool last);
+  uint64_t now() const { return nanoseconds() + ahead_; }  ///< for the library, whose time never goes back
   void askAgain();
   ngtcp2_ssize writeOne(ngtcp2_path& path, uint64_t now);
   bool leavesRoom(size_t packets) const;
@@ -93,7 +94,7 @@ class Session final : public Connection, public std::enable_shared_from_this<Ses
   void sendPacket(std::string_view bytes, const ngtcp2_path& path);
   void closeIfSent();
   /// Tells the peer the end, and the owner.
-  void endWith(const ngtcp2_connection_close_error& reason, const std::string& why);
+  void endWith(const ngtcp2_ccerr& reason, const std::string& why);
   void fail(int error);
 
   Seat& seat_;
@@ -106,8 +107,10 @@ class Session final : public Connection, public std::enable_shared_from_this<Ses
   std::optional<UDPSocket::Line> line_;  ///< on which the peer was last heard
   bool hasNews_ = false;                 ///< the packet that is being read said something new, so it is the peer's
   std::atomic<double> heardAt_ = 0;
-  uint64_t askedAt_ = 0;  ///< whether the peer hears again, before its time
-  Memory memory_;         ///< of the connection
+  double fullSince_ = Loop::never;  ///< no more may leave before the peer confirms some
+  double askedAt_ = 0;              ///< whether the peer hears again, before its time
+  uint64_t ahead_ = 0;              ///< of the clock, in the library's time
+  Memory memory_;                   ///< of the connection
   std::unique_ptr<ngtcp2_conn, Release> connection_;
   std::unique_ptr<Handshake> handshake_;
   std::shared_ptr<Owner> owner_;

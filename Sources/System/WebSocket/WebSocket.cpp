@@ -2,9 +2,11 @@
 
 #include <libwebsockets.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cstring>
 #include <deque>
+#include <vector>
 
 #include "Base/Text/URL.h"
 #include "Base/Threads/Monitor.h"
@@ -17,7 +19,7 @@ namespace {
 
 /// Loaded with the first connection: most hosts never make one.
 struct Functions {
-  const Library loaded{"libwebsockets.so.17"};
+  const Library loaded{LIBRARY_websockets};
   LWS_FUNCTION(set_log_level);
   LWS_FUNCTION(create_context);
   LWS_FUNCTION(context_destroy);
@@ -42,27 +44,45 @@ const Functions& library() {
 
 constexpr size_t mostBytes = 1024 * 1024;  // of a message
 
+/// The library's side of one connection after another: Debian 13's leaves a descriptor open with each that it ends.
+struct Context {
+  struct Release {
+    void operator()(lws_context* each) const { library().context_destroy(each); }
+  };
+
+  std::string authorities;
+  void* connection = nullptr;
+  std::unique_ptr<lws_context, Release> handle;
+};
+
+struct Contexts {
+  Base::Monitor monitor;
+  std::vector<std::unique_ptr<Context>> free GUARDED_BY(monitor);
+};
+
+Contexts& contexts() {
+  static auto& all = *new Contexts;  // to the end, when the library may be gone
+  return all;
+}
+
 }  // namespace
 
 class WebSocket::Connection {
  public:
   Connection(const std::string& url, const Base::Path& authorities)
       : url_(Base::URL::parse(url).value_or(Base::URL())) {
-    const std::string file = authorities.string();
-    library().set_log_level(0, nullptr);
-    lws_context_creation_info info{};
-    info.port = CONTEXT_PORT_NO_LISTEN;
-    info.protocols = protocols;
-    info.options = LWS_SERVER_OPTION_DO_SSL_GLOBAL_INIT;
-    info.user = this;
-    if (!file.empty()) info.client_ssl_ca_filepath = file.c_str();
-    context_.reset(library().create_context(&info));
+    context_ = contextFor(authorities.string());
+    context_->connection = this;
     task_ = Base::Task("websocket", [this] { run(); });
   }
   ~Connection() {
     ends_ = true;
-    if (context_) library().cancel_service(context_.get());
+    if (context_->handle) library().cancel_service(context_->handle.get());
     task_.join();
+    if (!ended_) return;
+    context_->connection = nullptr;
+    Base::Monitor::Hold hold(contexts().monitor);
+    contexts().free.push_back(std::move(context_));
   }
 
   std::string receive(const Limit& limit) {
@@ -86,18 +106,40 @@ class WebSocket::Connection {
       if (end_) return;
       toSend_.push_back(std::move(text));
     }
-    library().cancel_service(context_.get());
+    library().cancel_service(context_->handle.get());
   }
 
  private:
-  struct Release {
-    void operator()(lws_context* each) const { library().context_destroy(each); }
-  };
+  static std::unique_ptr<Context> contextFor(const std::string& authorities) {
+    {
+      Base::Monitor::Hold hold(contexts().monitor);
+      auto& free = contexts().free;
+      const auto found = std::ranges::find(free, authorities, [](const auto& each) { return each->authorities; });
+      if (found != free.end()) {
+        std::unique_ptr<Context> context = std::move(*found);
+        free.erase(found);
+        return context;
+      }
+    }
+    auto context = std::make_unique<Context>(authorities);
+    library().set_log_level(0, nullptr);
+    lws_context_creation_info info{};
+    info.port = CONTEXT_PORT_NO_LISTEN;
+    info.protocols = protocols;
+    info.options = LWS_SERVER_OPTION_DO_SSL_GLOBAL_INIT;
+    info.user = context.get();
+    if (!authorities.empty()) info.client_ssl_ca_filepath = context->authorities.c_str();
+    context->handle.reset(library().create_context(&info));
+    return context;
+  }
 
   /// All that is under way happens on this thread.
   void run() {
-    if (!context_ || !connect()) return end("the address cannot be used", 0);
-    while (!closed_ && library().service(context_.get(), 0) >= 0) {
+    if (!context_->handle || !connect()) {
+      ended_ = context_->handle != nullptr;
+      return end("the address cannot be used", 0);
+    }
+    while (!closed_ && library().service(context_->handle.get(), 0) >= 0) {
     }
     end("the connection ended", 0);
   }
@@ -107,7 +149,7 @@ class WebSocket::Connection {
     if (!url_.host || !(secure || url_.scheme == "ws")) return false;
     const std::string path = (url_.path.empty() ? "/" : url_.path) + (url_.query ? "?" + *url_.query : "");
     lws_client_connect_info info{};
-    info.context = context_.get();
+    info.context = context_->handle.get();
     info.address = info.host = info.origin = url_.host->c_str();
     info.port = url_.port.value_or(secure ? 443 : 80);
     info.path = path.c_str();
@@ -118,7 +160,8 @@ class WebSocket::Connection {
   }
 
   static int called(lws* socket, lws_callback_reasons reason, void*, void* bytes, size_t count) {
-    auto* self = static_cast<Connection*>(library().context_user(library().get_context(socket)));
+    auto* context = static_cast<Context*>(library().context_user(library().get_context(socket)));
+    auto* self = context ? static_cast<Connection*>(context->connection) : nullptr;
     return self ? self->heard(reason, {static_cast<const char*>(bytes), bytes ? count : 0}) : 0;
   }
 
@@ -142,11 +185,11 @@ class WebSocket::Connection {
         return 0;
       case LWS_CALLBACK_CLIENT_CONNECTION_ERROR:
         end(bytes.empty() ? "no connection" : std::string(bytes), 0);
-        closed_ = true;
+        closed_ = ended_ = true;
         return 0;
       case LWS_CALLBACK_CLIENT_CLOSED:
         end("the connection ended", code_);
-        closed_ = true;
+        closed_ = ended_ = true;
         return 0;
       default:
         return 0;
@@ -202,11 +245,12 @@ class WebSocket::Connection {
   std::deque<std::string> received_ GUARDED_BY(monitor_), toSend_ GUARDED_BY(monitor_);
   std::optional<WebSocketClosed> end_ GUARDED_BY(monitor_);
   // The task's own.
-  std::unique_ptr<lws_context, Release> context_;
+  std::unique_ptr<Context> context_;
   lws* socket_ = nullptr;
   std::string partly_;
   int code_ = 0;
   bool open_ = false, closed_ = false;
+  bool ended_ = false;  ///< the library has no more of it, so the next one may have its context
   Base::Task task_;
 };
 

@@ -19,11 +19,9 @@ using PlimProtocol::MessageKind;
 using PlimProtocol::JSONWire::encode;
 using PlimWords::phrase;
 
-double now() { return Base::monotonicClock().now(); }
-
 PlimProtocol::RemoteDoor state(const Host& host) {
   const PlimCore::RemoteDoorWatch& door = host.remoteDoor.watch;
-  return {door.open, door.signIns, door.active(now(), host.policy), door.client};
+  return {door.open, door.signIns, door.active(Base::monotonicClock().now(), host.policy), door.client};
 }
 
 /// Tells every device what is new; false when nothing is.
@@ -50,7 +48,8 @@ void tellOfLine(Host& host, const std::optional<PlimCore::RelayLineWatch::Tell>&
 }
 
 Event relayStillOut() {
-  return {"relayLine", [](Host& host) { tellOfLine(host, host.remoteDoor.line.look(now(), host.policy)); }};
+  return {"relayLine",
+          [](Host& host) { tellOfLine(host, host.remoteDoor.line.look(Base::monotonicClock().now(), host.policy)); }};
 }
 
 }  // namespace
@@ -67,7 +66,7 @@ Event signInStolen(std::string asker) {
 Event relayLine(std::optional<std::string> why) {
   return {"relayLine", [why = std::move(why)](Host& host) {
             const bool begins = why && !host.remoteDoor.line.isOut();
-            tellOfLine(host, host.remoteDoor.line.line(!why, why, now(), host.policy));
+            tellOfLine(host, host.remoteDoor.line.line(!why, why, Base::monotonicClock().now(), host.policy));
             if (!begins) return;
             host.remoteDoor.lineLook =
                 host.timer.after(host.policy.mcpRelayTellAfter, [post = host.post] { post(relayStillOut()); });
@@ -77,8 +76,8 @@ Event relayLine(std::optional<std::string> why) {
 Event remoteCalled(std::optional<std::string> client) {
   return {"remoteCalled", [client = std::move(client)](Host& host) {
             PlimCore::RemoteDoorWatch& door = host.remoteDoor.watch;
-            if (!door.active(now(), host.policy)) door.signIns = host.remoteDoor.countSignIns();
-            door.called(client, now());
+            if (!door.active(Base::monotonicClock().now(), host.policy)) door.signIns = host.remoteDoor.countSignIns();
+            door.called(client, Base::monotonicClock().now());
             changed(host);
           }};
 }

@@ -11,6 +11,7 @@
 #include "PlimHost/Service/Launcher.h"
 #include "PlimHost/Service/ServiceCommands.h"
 #include "PlimHost/Shell/ShellRun.h"
+#include "PlimMCP/Door/ToolDoor.h"
 #include "System/Processes/EndSignals.h"
 #include "plim-host/Devices/BrowserViews.h"
 #include "plim-host/Devices/DeviceSessions.h"

@@ -6,6 +6,7 @@
 #include "Desktop/Session/Session.h"
 #include "PlimCore/Devices/DeviceRoster.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimCore/Vault/SwitchStore.h"
 #include "PlimHost/Devices/LetIn.h"
 #include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Launch/LaunchFile.h"

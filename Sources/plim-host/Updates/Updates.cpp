@@ -21,7 +21,6 @@ namespace MacUpdate = PlimCore::MacUpdate;
 using MacUpdate::Release;
 
 Base::Path folder() { return PlimCore::PlimFolder::path() / "update"; }
-double now() { return Base::monotonicClock().now(); }
 
 /// News of an update changes what is known, and may make something due.
 template <class Change>
@@ -53,7 +52,8 @@ Event lookFailed(std::string text) {
 
 Event prepared(int64_t build, AppBundle application) {
   return updateNews([=](UpdateWatch& watch) {
-    const std::string took = watch.since ? fmt::format(" in {} s", int64_t(now() - *watch.since)) : "";
+    const std::string took =
+        watch.since ? fmt::format(" in {} s", int64_t(Base::monotonicClock().now() - *watch.since)) : "";
     logLine(fmt::format("update: build {} downloaded and checked{}", build, took));
     watch.ready = {build, application};
     watch.working = false;
@@ -73,13 +73,13 @@ Event failed(int64_t build, std::string text) {
 bool isBusy(const Host& host) {
   const PlimCore::Policy& policy = host.policy;
   if (!host.clients.empty()) return true;
-  if (host.lastAgent && now() - host.lastAgent->at < policy.updateQuietAfterAgent) return true;
+  if (host.lastAgent && Base::monotonicClock().now() - host.lastAgent->at < policy.updateQuietAfterAgent) return true;
   return PlimCore::KeptTabs::restartWaits(host.update.tabs(), Base::Date::now().since1970, policy).has_value();
 }
 
-void look(Host& host) {
+void lookForRelease(Host& host) {
   UpdateWatch& watch = host.update;
-  watch.lastLooked = now();
+  watch.lastLooked = Base::monotonicClock().now();
   watch.lookAsked = false;
   watch.looking = host.work.start([&policy = host.policy, updater = watch.updater, post = host.post] {
     try {
@@ -93,7 +93,7 @@ void look(Host& host) {
 void prepare(Host& host) {
   UpdateWatch& watch = host.update;
   const Release release = *watch.latest;
-  watch.since = now();
+  watch.since = Base::monotonicClock().now();
   logLine(fmt::format("update: downloading build {}", release.build));
   watch.working = host.work.start([=, &policy = host.policy, updater = watch.updater, post = host.post] {
     try {
@@ -148,13 +148,15 @@ void updateStep(Host& host) {
   if (!updatedBuild()) return;
   UpdateWatch& watch = host.update;
   const MacUpdate::Mode mode = UpdateFile::read().mode();
-  const bool isDue = watch.lookAsked || MacUpdate::looks(mode, watch.lastLooked, now(), host.policy.updateLookEvery);
-  if (!watch.looking && isDue) look(host);
+  const bool isDue = watch.lookAsked || MacUpdate::looks(mode, watch.lastLooked, Base::monotonicClock().now(),
+                                                         host.policy.updateLookEvery);
+  if (!watch.looking && isDue) lookForRelease(host);
   // Whoever asks for an update gets the newest.
   if (watch.working || !watch.latest || (watch.asked && watch.looking)) return;
   const int64_t build = watch.latest->build;
   const bool isReady = watch.ready && watch.ready->build == build;
-  const bool isHeld = isReady && MacUpdate::waitsForAnswers(watch.asking, host.confirmer.desk().hasCards(), now());
+  const bool isHeld = isReady && MacUpdate::waitsForAnswers(watch.asking, host.confirmer.desk().hasCards(),
+                                                            Base::monotonicClock().now());
   switch (MacUpdate::next({.running = updatedBuild(),
                            .latest = build,
                            .ready = isReady,

@@ -20,7 +20,7 @@ namespace {
 using Kind = MacActionStyle::Kind;
 
 constexpr int panelWidth = 380;
-constexpr int margin = 14;
+constexpr int panelMargin = 14;
 constexpr int dotSide = 8;
 constexpr int edge = 8;  // between the panel and the edges of the screen
 constexpr int shortestRenewal = 100;
@@ -80,13 +80,13 @@ class MenuRowStyle : public QPushButton {
 }  // namespace
 
 MenuPanel::MenuPanel(const MenuWindows::Picks& picks)
-    : picks_(picks), page_(new FittedPage(content_, panelWidth - 2)), column_(column(content_, margin - 1, 12)) {
+    : picks_(picks), page_(new FittedPage(content_, panelWidth - 2)), column_(column(content_, panelMargin - 1, 12)) {
   setWindowTitle("plim");
   setFocusPolicy(Qt::ClickFocus);
   auto* whole = column(this, 1, 0);
   whole->setSizeConstraint(QLayout::SetFixedSize);
-  auto* top = column(top_, margin - 1, 12);
-  top->setContentsMargins(margin - 1, margin - 1, margin - 1, 0);
+  auto* top = column(top_, panelMargin - 1, 12);
+  top->setContentsMargins(panelMargin - 1, panelMargin - 1, panelMargin - 1, 0);
   whole->addWidget(top_);
   whole->addWidget(page_);
   add(
@@ -194,7 +194,7 @@ void MenuPanel::renewQuestions() {
   for (size_t at = 0; at < shown_.questions.size(); at++) {
     const MenuPage::Question& question = shown_.questions[at];
     if (at < cards_.size() && cards_[at]->question() == question) continue;
-    auto* card = new QuestionCard(question, panelWidth - 2 * margin, picks_.answer);
+    auto* card = new QuestionCard(question, panelWidth - 2 * panelMargin, picks_.answer);
     cards_.insert(cards_.begin() + ptrdiff_t(at), card);
     all->insertWidget(int(at), card);
     card->show();
