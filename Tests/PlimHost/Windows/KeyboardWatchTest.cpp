@@ -437,7 +437,7 @@ TEST_F(KeyboardWatchTest, WhatThePersonOpensIsTheirsWhoeverStartedTheProgram) {
   const uint32_t first = editorsWindows()[0];
   ASSERT_TRUE(eventually([&] { return keyboard.goTo(theirs) && active() == theirs; }));
   const KeyboardWatch::Command another = keyboard.commandStarts();  // another one runs meanwhile
-  Base::pause(Base::monotonicClock(), 0.01);  // each has a moment of its own
+  Base::pause(Base::monotonicClock(), 0.01);                        // each has a moment of its own
   System::Environment environment = System::ownEnvironment();
   environment["DESKTOP_STARTUP_ID"] = startedNow();
   person(HandUse::confirms);
