@@ -331,7 +331,8 @@ std::set<std::string> SwitchStore::written() const {
 /// The place in use while it is written to; a move learns what was.
 class SwitchStore::Writing : public WritingOn {
  public:
-  Writing(SecretStore::Writing& place, SwitchStore& vault, bool& wrote) : WritingOn(place), vault_(vault), wrote_(wrote) {}
+  Writing(SecretStore::Writing& place, SwitchStore& vault, bool& wrote)
+      : WritingOn(place), vault_(vault), wrote_(wrote) {}
 
   void doKeep(const std::vector<StoredItem>& items) override {
     std::vector<std::string> names;
