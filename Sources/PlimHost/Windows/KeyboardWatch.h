@@ -94,10 +94,11 @@ class KeyboardWatch {
   bool isElsewhere(uint32_t window) const;
   bool leaveClosed();
   std::optional<Change> changeTo(uint32_t window, double now, WindowFacts& facts);
-  void decide(Change change, WindowFacts facts, double since);
+  bool decide(Change change, WindowFacts facts, double since);
   bool hasClosed(const Change& change) const;
   void settle(const Change& kept, PlimCore::HandUse what);
   bool isDecided() const;
+  void keepHome(const Change& change);
   bool bringBack(const Change& change);
   void follow();
   bool hasAgents() const;
