@@ -140,7 +140,11 @@ class Keeper {
     const xcb_setup_t& setup = *xcb_get_setup(x_);
     std::vector<uint32_t> keys(setup.max_keycode - setup.min_keycode + 1);
     std::iota(keys.begin(), keys.end(), setup.min_keycode);
-    refused(frame, refused(frame, keys, {&any, 1}), written);
+    // For a moment the server may hold all of them for one of these programs that has just come to harm.
+    Base::within(0.5, 0.005, [&] {
+      const bool isHeld = refused(frame, refused(frame, keys, {&any, 1}), written).size() < keys.size();
+      return isHeld || !X11_ASK(x_, get_geometry, frame);
+    });
   }
 
   /// Catches the keys with any of these modifiers; those that somebody else has there with one of them come back. All

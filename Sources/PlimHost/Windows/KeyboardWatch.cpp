@@ -175,10 +175,7 @@ void KeyboardWatch::follow() {
     Base::Monitor::Hold hold(monitor_);
     if (std::exchange(hasAgents_, true)) return;
   }
-  deciding_.start([this] {
-    guardKeys();
-    services_.apps.installed();  // read for the first time that takes long, and a key of the person may wait for it
-  });
+  deciding_.start([this] { guardKeys(); });
 }
 
 bool KeyboardWatch::hasAgents() const {
