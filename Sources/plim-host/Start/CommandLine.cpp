@@ -81,9 +81,9 @@ int help(const Arguments&) {
   return 0;
 }
 
-/// The first word that is neither a flag of the host nor the value of one. Whoever misspelt a flag counts on what it
-/// would do, as on keeping agents to some applications.
-std::optional<std::string> strangeIn(std::span<const std::string> words) {
+/// Where the first word stands that is neither a flag of the host nor the value of one. Whoever misspelt a flag counts
+/// on what it would do, as on keeping agents to some applications.
+std::optional<size_t> strangeIn(std::span<const std::string> words) {
   const auto takesValue = [](std::string_view word) {
     return word == "--identity" || word == "--password" ||
            std::ranges::any_of(textsOf(LaunchSetting()), [&](const auto& each) {
@@ -96,7 +96,7 @@ std::optional<std::string> strangeIn(std::span<const std::string> words) {
       at++;
     } else if (std::ranges::none_of(textsOf(LaunchSwitch()),
                                     [&](const auto& each) { return word == flagOf(each.first); })) {
-      return word;
+      return at;
     }
   }
   return std::nullopt;
@@ -134,7 +134,8 @@ std::optional<int> answerForUse(const SubCommand& command, std::span<const std::
     if (!command.does.empty()) fmt::print("{}\n", command.does);
     return 0;
   }
-  if (const auto strange = strangeIn(hostFlagsIn(command, arguments))) return refuseWord(*strange);
+  const std::span<const std::string> flags = hostFlagsIn(command, arguments);
+  if (const auto strange = strangeIn(flags)) return refuseWord(flags[*strange]);
   const bool takesAny = command.takes->find("[host flags]") != std::string_view::npos;
   const bool isKnown = takesAny || std::ranges::all_of(arguments, [&](const std::string& each) {
                          return !each.starts_with('-') || command.takes->find(each) != std::string_view::npos;
@@ -214,18 +215,20 @@ static std::string textOf(const Arguments& arguments) {
   return text;
 }
 
-std::optional<int> runSubCommand(const Arguments& arguments) {
+std::optional<int> runSubCommand(Arguments& arguments) {
   const auto commands = subCommands();
   const auto command = arguments.empty()
                            ? commands.end()
                            : std::ranges::find(commands, std::string_view(arguments[0]), &SubCommand::word);
   if (command == commands.end()) {
-    const std::optional<std::string> strange = strangeIn(arguments);
-    if (!strange) return std::nullopt;
-    if (*strange == "--help") return help({});
-    if (!ServiceCommands::isThisProcess()) return refuseWord(*strange);
-    // An installed plim comes up all the same: its person may be away, with only a phone.
-    logLine(whyStrange(*strange));
+    while (const std::optional<size_t> strange = strangeIn(arguments)) {
+      const std::string& word = arguments[*strange];
+      if (word == "--help") return help({});
+      if (!ServiceCommands::isThisProcess()) return refuseWord(word);
+      // An installed plim comes up all the same: its person may be away, with only a phone.
+      logLine(whyStrange(word));
+      arguments.erase(arguments.begin() + ssize_t(*strange));
+    }
     return std::nullopt;
   }
   if (const auto answered = answerForUse(*command, std::span(arguments).subspan(1))) return answered;
@@ -237,6 +240,12 @@ std::optional<int> runSubCommand(const Arguments& arguments) {
     if (leave.refusal) {
       fmt::print(stderr, "{}\n", *leave.refusal);
       return notAllowed;
+    }
+    if (leave.restarts) {
+      const bool isAll = arguments[0] == "service" && arguments.size() > 1 && arguments[1] == "restart";
+      fmt::print(stderr, "plim starts anew, as its program was replaced.{}\n",
+                 isAll ? "" : " Nothing else was done; run this once more.");
+      return isAll ? 0 : notAllowed;
     }
   }
   int status = 0;
