@@ -27,16 +27,15 @@ struct SubCommand {
   std::optional<size_t> most = {};  ///< words that follow; missing where it counts them itself
 };
 std::span<const SubCommand> subCommands();
-/// Runs the one that the arguments begin with; missing when they do not. An installed host's arguments then lack the
-/// flags that this build does not know.
-std::optional<int> runSubCommand(Arguments& arguments);
+/// Runs the one that the arguments begin with; missing when they do not.
+std::optional<int> runSubCommand(const Arguments& arguments);
 
 /// The argument behind the first "--name"; the fallback when there is none.
 std::string optionText(const Arguments& arguments, std::string_view name, std::string_view fallback);
 
 /// What a host is started with, all of it checked.
 struct Launch {
-  Arguments arguments;
+  Arguments arguments;  ///< as they were given
   uint16_t port = 0;
   uint16_t mcpPort = 0;
   uint16_t mcpRemotePort = 0;
