@@ -188,6 +188,17 @@ std::optional<bool> turnsOn(const Action& action, const PlimCore::AXNode* elemen
   return element->value == "0";
 }
 
+/// All that a window says, in one row below it.
+std::shared_ptr<const PlimTrails::TrailNode> textsOf(const PlimTrails::TrailNode& window) {
+  const PlimTrails::TrailWalk walk(window);
+  PlimTrails::TrailNode all;
+  for (size_t i = 0; i < walk.size(); i++) {
+    const PlimTrails::TrailNode& each = walk[i];
+    all.children.push_back({each.handle, each.role, each.label, each.value, each.identifier, {}});
+  }
+  return std::make_shared<const PlimTrails::TrailNode>(std::move(all));
+}
+
 /// Finds the action's element, and the application that it lies in. Gives what is around it. Throws NotKept.
 PlimTrails::TrailSeen takeElement(TrailStep& step, const Aim& aim, const Action& action, const CoreRunner& runner,
                                   const PlimTrails::TrailPolicy& policy) {
@@ -207,7 +218,11 @@ PlimTrails::TrailSeen takeElement(TrailStep& step, const Aim& aim, const Action&
   }
   step.target = TrailTarget{aim.argument, std::move(*locator), turnsOn(action, found->snapshot->root.find(id->handle))};
   step.app = TrailApps::plain(found->snapshot->bundleID);
-  return {.row = std::move(row), .element = aim.element, .fields = PlimTrails::TrailForm::before(screen, id->handle)};
+  return {.row = std::move(row),
+          .element = aim.element,
+          .fields = PlimTrails::TrailForm::before(screen, id->handle),
+          .offer = PlimTrails::TrailForm::offerAt(screen, id->handle),
+          .window = textsOf(screen)};
 }
 
 /// A step of a trail with what was seen of it.
@@ -302,6 +317,7 @@ void noteForTrails(CoreRunner& runner, const Call& call, const Action& action, c
     if (step.into && !(step.after && step.after->isInLine())) step.into->held.reset();
     noted.seen.secret = secretOf(runner, step, typed, app);
     if (typed) noted.seen.held = typed->held;
+    if (typed && typed->seen) noted.seen.window = textsOf(PlimTrails::TrailNode::of(typed->seen->root));
     runner.trails->book.note(caller, policy, [&](auto& recorder) {
       recorder.note(std::move(step), std::move(start), std::move(noted.seen));
     });
