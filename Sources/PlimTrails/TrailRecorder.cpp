@@ -359,7 +359,8 @@ std::optional<TrailRefusal> TrailRecorder::refusalOf(const Wish& wish, std::span
   const std::string text = wish.check.text.value_or("");
   const auto its = std::ranges::find_if(
       wish.params, [&](const auto& each) { return Base::containsIgnoringCase(each.second, text); });
-  if (its != wish.params.end() && !wish.check.marked(wish.params).passes(marked(screen, wish.params))) {
+  const bool isPart = its != wish.params.end() && wish.check.marked(wish.params) == wish.check;
+  if (isPart && !wish.check.passes(marked(screen, wish.params))) {
     return wrong(
         fmt::format("check: \"{}\" shows only in the text of param {}, which is another one in the next run: "
                     "write {} there, or what else shows when the work is done",
