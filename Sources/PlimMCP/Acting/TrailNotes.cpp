@@ -161,6 +161,14 @@ JSON::Object lasting(const JSON::Object& arguments, const Action& action) {
   return kept;
 }
 
+/// The window that the element is in: a search may have looked through several that show the same.
+PlimTrails::TrailNode windowOf(PlimTrails::TrailNode screen, int64_t handle) {
+  for (PlimTrails::TrailNode& each : screen.children) {
+    if (each.role == PlimTrails::TrailForm::window && PlimTrails::TrailWalk(each).find(handle)) return std::move(each);
+  }
+  return screen;
+}
+
 /// The row around an element, as agents may see it. Its words are kept one by one, by which no filter would know a
 /// secret.
 std::optional<PlimTrails::TrailRowSeen> rowOf(const PlimTrails::TrailNode& screen, int64_t handle,
@@ -175,7 +183,7 @@ std::optional<PlimTrails::TrailRowSeen> rowOf(const PlimTrails::TrailNode& scree
   PlimCore::TextSource source = PlimCore::TextSource::element({}, snapshot.place());
   hide(shown, source, filter);
   if (shown == walk[row->at]) return row;
-  const PlimTrails::TrailNode whole = shownTree(snapshot, filter);
+  const PlimTrails::TrailNode whole = windowOf(shownTree(snapshot, filter), handle);
   return PlimTrails::TrailRows::around(PlimTrails::TrailWalk(whole), *at);
 }
 
@@ -205,7 +213,7 @@ PlimTrails::TrailSeen takeElement(TrailStep& step, const Aim& aim, const Action&
   std::optional<ElementID> id = ElementID::parse(aim.element);
   std::optional<SnapshotBook::Element> found = id ? runner.seen.element(*id) : std::nullopt;
   if (!found) throw gone;
-  const PlimTrails::TrailNode screen = PlimTrails::TrailNode::of(found->snapshot->root);
+  const PlimTrails::TrailNode screen = windowOf(PlimTrails::TrailNode::of(found->snapshot->root), id->handle);
   std::optional<PlimTrails::TrailRowSeen> row = rowOf(screen, id->handle, *found->snapshot, runner.filter);
   if (row && !row->isTold) {
     throw NotKept{"no word tells its row from the others, so that a run could press another one"};
