@@ -174,7 +174,7 @@ TrailNeed TrailPlayer::readStep(const TrailScreenRead& screen, Base::Date now, F
   }
   if (other) return stop("changed", *other + "; nothing was done with " + current().said(), false);
   if (const std::optional<size_t> next = one ? std::nullopt : behindSignIn(*screen.root)) {
-    index_ = *next;
+    while (index_ < *next) leftOut_.insert(index_++);
     return step(now);
   }
   const auto waited = static_cast<int64_t>(policy_.findWait);
@@ -236,7 +236,9 @@ TrailNeed TrailPlayer::readCheck(const TrailScreenRead& screen, Base::Date now, 
     }
     phase_ = Over();
     TrailEnd end{static_cast<int64_t>(trail_.steps.size()), {}};
-    for (const TrailStep& each : trail_.steps) end.done.push_back(each.said());
+    for (size_t i = 0; i < trail_.steps.size(); i++) {
+      if (!leftOut_.contains(i)) end.done.push_back(trail_.steps[i].said());
+    }
     return {end};
   }
   if (policy_.checkWait >= now.since1970 - checking.since.since1970 + policy_.readStep) {
@@ -350,7 +352,9 @@ TrailNeed TrailPlayer::stop(std::string_view why, std::string detail, bool ran) 
   const size_t count = trail_.steps.size();
   const size_t behind = std::min(index_ + (ran ? 1 : 0), count);
   TrailStop stop{static_cast<int64_t>(std::min(index_ + 1, count)), std::string(why), std::move(detail), {}, {}};
-  for (size_t i = 0; i < count; i++) (i < behind ? stop.done : stop.left).push_back(trail_.steps[i].said());
+  for (size_t i = 0; i < count; i++) {
+    if (!leftOut_.contains(i)) (i < behind ? stop.done : stop.left).push_back(trail_.steps[i].said());
+  }
   stop.left.push_back("check: " + checkSaid());
   return {std::move(stop)};
 }

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <variant>
@@ -171,8 +172,9 @@ class TrailPlayer {
   const bool givesPath_;  ///< a parameter names a file with its folder, so that none counts that a dialog shows
   const TrailParameters params_;
   const TrailPolicy policy_;
-  const TrailCheck check_;  ///< with the parameters of this run
-  size_t index_ = 0;        ///< of the current step; their number while the check runs
+  const TrailCheck check_;    ///< with the parameters of this run
+  size_t index_ = 0;          ///< of the current step; their number while the check runs
+  std::set<size_t> leftOut_;  ///< steps of a sign-in that was not needed
   Phase phase_ = Idle();
   std::optional<bool> heldBefore_;  ///< whether the check passed before any step acted
   bool acted_ = false;              ///< a step did more than open something
