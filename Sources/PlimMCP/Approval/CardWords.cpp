@@ -239,9 +239,9 @@ struct WordsOf {
 
   Words quits(const std::string& app) const { return {phrase("%@ %@ 앱을 종료하려고 해요.%@", who, app, why)}; }
   Phrase named() const { return phrase("%@ %@을(를) 하려고 해요.%@", who, Base::textOf(step.action.name()), why); }
-  /// Keys and menu items that end work: what they are, and in which application.
+  /// Keys and menu items are asked about where they end an application.
   Words input(const std::string& what) const {
-    return {phrase("%@\n%@", named(), step.at ? what + " (" + step.at->text() + ")" : what)};
+    return {phrase("%@\n%@", step.at ? quits(step.at->text()).text : named(), what)};
   }
 };
 
