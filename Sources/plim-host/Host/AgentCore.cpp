@@ -136,7 +136,7 @@ AgentCore::AgentCore(const Ground& ground, HostSecrets& secrets, HostReports& re
             .appsNote = ground.launch.agentAppsNote,
             .home = Base::homeFolder().string(),
             .agentsStopped = wasStopped},
-           {desktop.sink, log, answers.confirmer, answers.yeses, ground.clock, secrets.filter,
+           {desktop.sink, log, answers.confirmer, answers.yeses, ground.clock, desktop.activity, secrets.filter,
             [this] {
               guard.look();
               return settings();
