@@ -112,6 +112,12 @@ std::vector<AgentDeed> sorted(std::vector<AgentDeed> deeds) {
 std::optional<AgentAsk> AgentAsk::of(const Action& action, const Actor& by, const SecretFilter& filter) {
   if (!by.isAgent()) return std::nullopt;
   std::optional<std::string> subject = subjectOf(action);
+  const AgentAsk::Pressed* pressed = AgentAsk::pressed.get();
+  const bool isClick = action.as<Action::Click>();
+  if (pressed && isClick && !pressed->element.empty()) subject = pressed->element;
+  if (pressed && subject && !pressed->app.empty() && (isClick || action.as<Action::Key>())) {
+    *subject += " (" + pressed->app + ")";
+  }
   if (subject) {
     const size_t most = static_cast<size_t>(CorePolicy::standard().callAboutChars);
     subject = AgentCall::shortText(filter.hide(*subject, TextSource::summary), most);

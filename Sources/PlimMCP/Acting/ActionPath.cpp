@@ -9,6 +9,7 @@
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Records/AgentDeeds.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Session/CallOrder.h"
 #include "PlimCore/Settings/ToolPolicy.h"
@@ -220,22 +221,27 @@ class StepsTaken {
   const Counts before_;
 };
 
-/// A click on an item of an open menu chooses it, as the action for menus does.
-Action asChoice(const CoreRunner& runner, const Action& action) {
+/// The element that a click is for, as it was last read.
+std::optional<SnapshotBook::Element> clicked(const CoreRunner& runner, const Action& action) {
   const auto* click = action.as<Action::Click>();
   const auto id = click && click->at.element() ? PlimCore::ElementID::parse(click->at.element()->id) : std::nullopt;
-  const std::optional<SnapshotBook::Element> element = id ? runner.seen.element(*id) : std::nullopt;
+  return id ? runner.seen.element(*id) : std::nullopt;
+}
+
+/// A click on an item of an open menu chooses it, as the action for menus does.
+Action asChoice(const CoreRunner& runner, const Action& action) {
+  const std::optional<SnapshotBook::Element> element = clicked(runner, action);
   if (!element || element->node->role != "AXMenuItem" || element->node->label.empty()) return action;
   return {Action::Menu{{element->node->label}}};
 }
 
-/// What the person reads beside a question about the action: of a click on an item of a menu at least the item.
-std::optional<std::string> summaryFor(const CoreRunner& runner, const Wanted& wanted) {
-  if (wanted.summary || !wanted.action.as<Action::Click>()) return wanted.summary;
-  const Action choice = asChoice(runner, wanted.action);
-  const auto* menu = choice.as<Action::Menu>();
-  if (!menu) return std::nullopt;
-  return AgentCardText::said(menu->path.back(), runner.filter, runner.policy.agentSummaryChars);
+/// What cards and the history say that it presses. Of an application the last part of its id is its name.
+PlimCore::AgentAsk::Pressed pressedBy(const CoreRunner& runner, const Wanted& wanted) {
+  const std::optional<SnapshotBook::Element> element = clicked(runner, wanted.action);
+  const std::string app = wanted.inBrowser() ? "" : wanted.workplace.value_or("");
+  const std::string label = element ? element->node->label : "";
+  return {AgentCardText::said(label, runner.filter, runner.policy.agentSummaryChars).value_or(""),
+          app.substr(app.rfind('.') + 1)};
 }
 
 /// Whether the action closes a tab, and others of its window stay.
@@ -275,8 +281,9 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
                                .app = wanted.workplace,
                                .inApp = wanted.app,
                                .endsApp = endsApp(runner, wanted),
-                               .summary = summaryFor(runner, wanted),
+                               .summary = wanted.summary,
                                .goesOn = wanted.goesOn};
+  const auto pressed = PlimCore::AgentAsk::pressed.with(pressedBy(runner, wanted));
   Performed done;
   const StepsTaken steps;
   ScreenTurn turn = screenTurn(runner, request, [&](std::optional<PlimCore::ScreenWait::Kind> after) {
