@@ -51,14 +51,14 @@ std::vector<PlimMCP::ToolDefinition> toolsOf(const PlimMCP::RunnerServices& has)
 
 /// What belongs to one door alone: a shell command of a remote agent never acts with the rights of a local one.
 struct Door {
-  Door(PlimMCP::RunnerServices services, const std::vector<Capability*>& capabilities, PlimMCP::ClientNames& names)
+  Door(PlimMCP::RunnerServices services, const std::vector<Capability*>& capabilities, PlimMCP::Sessions& sessions)
       : passes(services.policy, services.clock),
         runner([&] {
           for (Capability* each : capabilities) each->equip(services);
           services.passes = &passes;
           return std::move(services);
         }()),
-        server("dev", toolsOf(runner), runner, names,
+        server("dev", toolsOf(runner), runner, sessions,
                runner.door == PlimCore::AgentDoor::remote ? MCPListener::mostFromElsewhere
                                                           : System::Server::mostConnections()) {}
 
@@ -99,7 +99,7 @@ struct AgentServices::Parts {
   };
 
   const AppUpdater updater{ground.web};
-  PlimMCP::ClientNames names;
+  PlimMCP::Sessions sessions;
   std::unique_ptr<Door> local, remote;
   std::optional<Base::Date> paired = PairingStore::devicesChanged();
   const FolderLook folder{ground.folder, ChromeHelper::folder(), [this] { lookAnew(); }};  // ends first
@@ -143,12 +143,12 @@ std::shared_ptr<PlimMCP::ToolDoor> AgentServices::Parts::open(PlimCore::AgentDoo
                               .door = which,
                               .note = [](const std::string& line, const PlimMCP::Caller&) { logLine(line); },
                               .address = address},
-      capabilities, names);
+      capabilities, sessions);
   auto door = std::make_shared<PlimMCP::ToolDoor>(own->server);
   for (Capability* each : capabilities) each->extend(*door, which);
   if (which == PlimCore::AgentDoor::remote) {
     door->onCall([this](const PlimMCP::Caller& caller) {
-      const std::optional<std::string> name = names.of(caller);
+      const std::optional<std::string> name = sessions.nameOf(caller);
       ground.post(remoteCalled(name ? name : caller.client));
     });
   }
