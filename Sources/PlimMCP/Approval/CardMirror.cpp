@@ -196,10 +196,11 @@ void CardMirror::close(const QueuedTicket& ticket, End end, bool returned) {
 
 std::optional<PersonTicket> CardMirror::say(const Phrase& onlyHere, const std::string& step) {
   const std::string what = shown(step + text(onlyHere));
-  return queue_.notify(text(phrase("컴퓨터의 plim에서 Face ID로 해 주세요: %@\n이 카드는 Vemo에서 승인할 수 없어요. Face "
-                                   "ID는 이 폰에서만 확인돼요.",
-                                   Base::first(what, mostNotice))),
-                       text(phrase("plim: 컴퓨터·폰에서만 되는 승인")));
+  return queue_.notify(
+      text(phrase("컴퓨터의 plim에서 Face ID로 해 주세요: %@\n이 카드는 Vemo에서 승인할 수 없어요. Face "
+                  "ID는 이 폰에서만 확인돼요.",
+                  Base::first(what, mostNotice))),
+      text(phrase("plim: 컴퓨터·폰에서만 되는 승인")));
 }
 
 std::optional<PersonTicket> CardMirror::choose(const PhoneCard& card) {

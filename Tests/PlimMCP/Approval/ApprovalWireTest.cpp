@@ -255,8 +255,7 @@ TEST_F(CardMirrorTest, TellsWhatAHandOffMoves) {
   EXPECT_FALSE(mirror.handoffAsk(card, 60));
   const Handoff::Address address{"service", "account", "TEAM.group"};
   card.handoff = Handoff::Card{Handoff::Card::Key{{"A.a", "B.b"}, address}};
-  EXPECT_EQ(mirror.handoffAsk(card, 60)->change,
-            "키체인 TEAM.group: service / account, 쓸 수 있는 그룹: A.a, B.b");
+  EXPECT_EQ(mirror.handoffAsk(card, 60)->change, "키체인 TEAM.group: service / account, 쓸 수 있는 그룹: A.a, B.b");
   Handoff::Source key{Handoff::Source::AgentKey{"Claude", {{"work"}, {"mail"}, true}}};
   card.handoff = Handoff::Card{Handoff::Card::Move{key, {address}, true, "for the build"}};
   QueuedAsk move = mirror.handoffAsk(card, 60).value();
