@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "Base/ByKind.h"
-#include "Base/Text/ASCII.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Actions/ActionKinds.h"
+#include "PlimCore/Actions/KeyMeaning.h"
 
 namespace PlimCore {
 
@@ -39,25 +39,10 @@ std::vector<SecretRef> secretRefs(const Action& action) {
 
 bool hasPlace(const Action& action) { return action.as<Action::Type>() || action.as<Action::SetValue>(); }
 
-static bool mayPaste(const KeyCombo& combo) {
-  const std::string name = keyName(combo.key);
-  const bool isFunction = name.size() > 1 && name.front() == 'f' && Base::ASCII::isDigit(name[1]);  // F10 opens menus
-  if (name == "insert" || isFunction) return true;
-  // What these do with Control is the same everywhere.
-  constexpr std::string_view harmless[] = {"a",  "c",    "s",    "n",     "t",    "w",   "q",
-                                           "up", "down", "left", "right", "home", "end", "tab"};
-  const bool isHarmless = std::ranges::count(harmless, name) > 0;
-  return std::ranges::any_of(combo.modifiers, [&](const std::string& each) {
-    const std::string modifier = Base::lower(each);
-    const bool isControl = modifier == "cmd" || modifier == "ctrl" || modifier == "control" || modifier == "command";
-    return modifier != "shift" && !(isControl && isHarmless);
-  });
-}
-
 bool mayPaste(const Action& action) {
   return std::visit(
       ByKind{
-          [](const Action::Key& it) { return mayPaste(it.combo); },
+          [](const Action::Key& it) { return !meaningOf(it.combo).neverPastes; },
           [](const OneOf<Action::Click, Action::Drag, Action::Menu> auto&) { return true; },
           [](const OneOf<Action::Type, Action::SetValue, Action::AnswerPrompt, Action::SetClipboard> auto&) {
             return false;
@@ -70,24 +55,8 @@ bool mayPaste(const Action& action) {
       action.value);
 }
 
-/// What these do with Control is the same everywhere.
-static bool onlyEdits(const KeyCombo& combo) {
-  constexpr std::string_view withControl[] = {"a",    "c",   "v",      "x",         "y",
-                                              "z",    "up",  "down",   "left",      "right",
-                                              "home", "end", "delete", "backspace", "forwarddelete"};
-  const std::string name = keyName(combo.key);
-  const bool isFunction = name.size() > 1 && name.front() == 'f' && Base::ASCII::isDigit(name[1]);
-  if (isFunction || name == "menu") return false;
-  return std::ranges::all_of(combo.modifiers, [&](const std::string& each) {
-    const std::string modifier = Base::lower(each);
-    if (modifier == "shift") return true;
-    const bool isControl = modifier == "cmd" || modifier == "ctrl" || modifier == "control" || modifier == "command";
-    return isControl && std::ranges::count(withControl, name) > 0;
-  });
-}
-
 bool mayCarry(const Action& action) {
-  if (const auto* key = action.as<Action::Key>()) return !onlyEdits(key->combo);
+  if (action.as<Action::Key>()) return !meaningOf(action).edits;
   if (const auto* menu = action.as<Action::Menu>()) {
     constexpr std::string_view edits[] = {"undo", "redo", "cut", "copy", "paste", "delete", "select all"};
     const std::string item = Base::lower(menu->path.back());

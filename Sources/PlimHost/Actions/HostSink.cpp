@@ -10,6 +10,7 @@
 #include "Desktop/Windows/Windows.h"
 #include "PlimBrowserEngine/AgentBrowser.h"
 #include "PlimCore/Actions/ActionKinds.h"
+#include "PlimCore/Actions/KeyMeaning.h"
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/PlimBrowser.h"
@@ -86,20 +87,11 @@ bool needsDisplay(const Action& action) {
          action.as<Action::SetClipboard>();
 }
 
-constexpr uint64_t controlKeys = Desktop::Modifier::control | Desktop::Modifier::command;
-
 bool isTyping(const Action& action) { return action.as<Action::Type>() || action.as<Action::Key>(); }
 bool canBeBehind(const Action& action) { return (isTyping(action) || action.as<Action::Menu>()) && action.quiet(); }
 
 bool pressesSomething(const Action& action) {
   return action.as<Action::Key>() || action.as<Action::Menu>() || action.as<Action::Click>();
-}
-
-/// Whether the desktop brings another window to the front for it, or may.
-bool switchesWindows(const PlimCore::KeyCombo& combo) {
-  const std::string key = PlimCore::keyName(combo.key);
-  const bool withOption = KeyCodes::modifiers(combo.modifiers) & Desktop::Modifier::option;
-  return withOption && (key == "tab" || key == "escape" || key == "esc" || key == "`" || key == "f4");
 }
 
 /// Office programs are several applications in one process, of which one is in front.
@@ -114,9 +106,7 @@ bool copiesSelected(const Action& action) {
     const std::string item = Base::lower(menu->path.back());
     return item == "copy" || item == "cut";
   }
-  const Action::Key* key = action.as<Action::Key>();
-  const std::string name = key ? PlimCore::keyName(key->combo.key) : "";
-  return (name == "c" || name == "x") && (KeyCodes::modifiers(key->combo.modifiers) & controlKeys);
+  return PlimCore::meaningOf(action).copies;
 }
 
 /// The field of a page into which the action writes.
@@ -126,10 +116,7 @@ std::string pageField(const Action& action) {
 }
 
 /// Whether the step may sort a list anew. A key that chooses in a menu may.
-bool maySort(const Action& action) {
-  const Action::Key* const key = action.as<Action::Key>();
-  return !key || key->combo.key == "return" || key->combo.key == "enter" || key->combo.key == "space";
-}
+bool maySort(const Action& action) { return !action.as<Action::Key>() || PlimCore::meaningOf(action).presses; }
 
 /// Lives as long as a step: what it scrolls or pushes aside, the next one works on where it has come to.
 struct Moving {
@@ -234,7 +221,7 @@ void HostSink::drag(const Action::Drag& drag) {
 }
 
 void HostSink::press(const Action::Key& key) {
-  if (!switchesWindows(key.combo)) return services_.input.perform({key});
+  if (!PlimCore::meaningOf(key.combo).leavesWindow) return services_.input.perform({key});
   const uint32_t before = frontWindow();
   services_.input.perform({key});
   awaitOtherThan(before);
@@ -756,19 +743,18 @@ bool HostSink::isHidden(Selection which) { return CopiedText::isHidden(services_
 /// may go with any button, but for a click into a field. Throws where the clipboard would give nothing.
 bool HostSink::pastesHidden(const Action& action) {
   const Action::Click* click = action.as<Action::Click>();
-  const Action::Key* key = action.as<Action::Key>();
-  const std::string name = key ? PlimCore::keyName(key->combo.key) : "";
-  const bool pastesSelected = (click && click->button == PlimCore::MouseButton::middle) || name == "insert";
+  const PlimCore::KeyMeaning key = PlimCore::meaningOf(action);
+  const bool pastesSelected = (click && click->button == PlimCore::MouseButton::middle) || key.pastesSelected;
   if (pastesSelected && isHidden(Selection::selected)) return true;
   if (!isHidden(Selection::copied)) return false;  // it costs less to know
   const std::optional<Desktop::App> front =
-      name == "v" && services_.clipboard.note() ? services_.apps.front() : std::nullopt;
+      key.pastes && services_.clipboard.note() ? services_.apps.front() : std::nullopt;
   if (front && services_.reader.services().isAgents(front->pid.value_or(0))) {
     throw ActionFailed(
         "nothing was pasted: what is in the clipboard is hidden from you, and does not go into a program that a "
         "command started: quit that, and open it with open_app");
   }
-  return pastesSelected || name == "v" || !(services_.clipboard.note() || (click && isField(click->at)));
+  return pastesSelected || key.pastes || !(services_.clipboard.note() || (click && isField(click->at)));
 }
 
 bool HostSink::isField(const Target& target) {
@@ -830,11 +816,10 @@ bool HostSink::mayCarry(const Action& action, const Desktop::Element& on) {
   const Action::Click* click = action.as<Action::Click>();
   if (click && click->button == PlimCore::MouseButton::left) return !isField(click->at);
   if (PlimCore::mayCarry(action)) return true;
-  const Action::Key* key = action.as<Action::Key>();
   const Action::Type* type = action.as<Action::Type>();
-  const std::string name = key ? PlimCore::keyName(key->combo.key) : "";
-  const bool enters = name == "return" || name == "enter" || (type && type->text.find('\n') != std::string::npos);
-  if (!enters && !type && name != "space") return false;
+  const PlimCore::KeyMeaning key = PlimCore::meaningOf(action);
+  const bool enters = key.enters || (type && type->text.find('\n') != std::string::npos);
+  if (!enters && !type && !key.presses) return false;
   // Return may save a form, and what is typed outside of fields presses buttons.
   const std::string role = services_.reader.accessibility().read(on).ownRole();
   return PlimCore::PersonPrompt::isField(role) ? enters && role != "AXTextArea" : true;

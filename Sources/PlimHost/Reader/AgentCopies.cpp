@@ -6,12 +6,11 @@
 #include "Base/Text/Text.h"
 #include "Base/Time/Clock.h"
 #include "Desktop/Accessibility/Accessibility.h"
-#include "Desktop/Input/Input.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Actions/Action.h"
+#include "PlimCore/Actions/KeyMeaning.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Shared/Errors.h"
-#include "PlimHost/Input/KeyCodes.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/PageScripts.h"
@@ -36,9 +35,9 @@ bool saysPaste(std::string_view label) {
 
 /// Whether the step may choose something in an open menu.
 bool choosesInMenu(AXReader& reader, const Action& action, const Desktop::Element& on) {
-  constexpr std::string_view harmless[] = {"escape", "esc", "up", "down", "left", "right", "home", "end"};
-  const auto* key = action.as<Action::Key>();
-  const bool mayChoose = key ? std::ranges::count(harmless, PlimCore::keyName(key->combo.key)) == 0
+  const PlimCore::KeyMeaning key = PlimCore::meaningOf(action);
+  const bool mayChoose = action.as<Action::Key>()
+                             ? !key.moves && !key.cancels
                              : action.as<Action::Click>() || action.as<Action::Drag>() || action.as<Action::Type>();
   return mayChoose && (!reader.services().windows.openMenus().empty() ||
                        (isBrowser(reader, on) && !openLists(reader, on, "AXMenu").empty()));
@@ -46,18 +45,16 @@ bool choosesInMenu(AXReader& reader, const Action& action, const Desktop::Elemen
 
 /// What the step may put where it is aimed at. `isCopied`: an agent has copied something at all.
 std::vector<Selection> putIn(AXReader& reader, const Action& action, const Desktop::Element& on, bool isCopied) {
-  constexpr uint64_t control = Desktop::Modifier::control | Desktop::Modifier::command;
   if (action.as<Action::Drag>()) return {Selection::selected};
   if (const auto* menu = action.as<Action::Menu>()) {
     return saysPaste(menu->path.back()) ? std::vector{Selection::copied} : std::vector<Selection>();
   }
   const auto* click = action.as<Action::Click>();
   if (click && click->button == PlimCore::MouseButton::middle) return {Selection::selected};
-  const auto* key = action.as<Action::Key>();
-  const std::string name = key ? PlimCore::keyName(key->combo.key) : "";
-  if (name == "insert") return {Selection::copied, Selection::selected};
-  if (name == "v" && (KeyCodes::modifiers(key->combo.modifiers) & control)) return {Selection::copied};
-  const bool presses = isCopied && (click || name == "return" || name == "enter" || name == "space");
+  const PlimCore::KeyMeaning key = PlimCore::meaningOf(action);
+  if (key.pastesSelected) return {Selection::copied, Selection::selected};
+  if (key.pastes) return {Selection::copied};
+  const bool presses = isCopied && (click || key.presses);
   const bool isPaste = presses && saysPaste(reader.accessibility().read(on).label());
   return isPaste ? std::vector{Selection::copied} : std::vector<Selection>();
 }

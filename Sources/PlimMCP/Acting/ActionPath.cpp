@@ -241,9 +241,9 @@ std::optional<std::string> summaryFor(const CoreRunner& runner, const Wanted& wa
 bool leavesTabs(CoreRunner& runner, const Action& action, const std::string& app) {
   const auto* key = action.as<Action::Key>();
   const auto* menu = action.as<Action::Menu>();
-  const bool isTab =
-      (key && Base::lower(key->combo.key) == "w") || (menu && (Base::containsIgnoringCase(menu->path.back(), "tab") ||
-                                                               Base::containsIgnoringCase(menu->path.back(), "탭")));
+  const bool isTab = (key && key->combo.usual() == PlimCore::KeyCombo{"w", {"cmd"}}) ||
+                     (menu && (Base::containsIgnoringCase(menu->path.back(), "tab") ||
+                               Base::containsIgnoringCase(menu->path.back(), "탭")));
   if (!isTab) return false;
   try {
     const PlimCore::AXSnapshot snapshot = runner.observer->outline({.app = app});
