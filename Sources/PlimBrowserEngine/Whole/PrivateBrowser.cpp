@@ -345,7 +345,7 @@ void PrivateBrowser::key(const PlimCore::KeyCombo& combo, const Place& tab) {
   const std::string its = tabs_.pick(tab);
   const PlimCore::KeyMeaning key = PlimCore::meaningOf(combo);
   beginStep(its, PlimCore::writtenText({PlimCore::Action::Key{combo}}));
-  if (PlimCore::mayCarry({PlimCore::Action::Key{combo}}) || maySend(its, key, "")) checkWhole(its);
+  if (!key.edits || maySend(its, key, "")) checkWhole(its);
   const auto press = [&] { act(its, [&] { hands_.key(its, combo); }); };
   if (key.copies) {
     if (holdsHidden(its))

@@ -5,7 +5,6 @@
 #include "Base/ByKind.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Actions/ActionKinds.h"
-#include "PlimCore/Actions/KeyMeaning.h"
 
 namespace PlimCore {
 
@@ -39,31 +38,16 @@ std::vector<SecretRef> secretRefs(const Action& action) {
 
 bool hasPlace(const Action& action) { return action.as<Action::Type>() || action.as<Action::SetValue>(); }
 
-bool mayPaste(const Action& action) {
-  return std::visit(
-      ByKind{
-          [](const Action::Key& it) { return !meaningOf(it.combo).neverPastes; },
-          [](const OneOf<Action::Click, Action::Drag, Action::Menu> auto&) { return true; },
-          [](const OneOf<Action::Type, Action::SetValue, Action::AnswerPrompt, Action::SetClipboard> auto&) {
-            return false;
-          },
-          [](const OneOf<Action::Scroll, Action::Hover, Action::Desktop, Action::Window> auto&) { return false; },
-          [](const OneOf<Action::OpenApp, Action::FocusApp, Action::QuitApp, Action::OpenURL> auto&) { return false; },
-          [](const OneOf<Action::Shell, Action::PullFile, Action::PushFile, Action::AttachFile,
-                         Action::SetKeyNames> auto&) { return false; },
-          [](const VaultAction auto&) { return false; }},
-      action.value);
+static bool pressesSomething(const Action& action) {
+  return action.as<Action::Key>() || action.as<Action::Menu>() || action.as<Action::Click>() ||
+         action.as<Action::Drag>();
 }
 
-bool mayCarry(const Action& action) {
-  if (action.as<Action::Key>()) return !meaningOf(action).edits;
-  if (const auto* menu = action.as<Action::Menu>()) {
-    constexpr std::string_view edits[] = {"undo", "redo", "cut", "copy", "paste", "delete", "select all"};
-    const std::string item = Base::lower(menu->path.back());
-    return std::ranges::none_of(edits, [&](std::string_view each) { return item.starts_with(each); });
-  }
-  return action.as<Action::Click>() || action.as<Action::Drag>();
+bool mayPaste(const Action& action, const KeyMeaning& meaning) {
+  return pressesSomething(action) && !meaning.neverPastes;
 }
+
+bool mayCarry(const Action& action, const KeyMeaning& meaning) { return pressesSomething(action) && !meaning.edits; }
 
 std::string writtenText(const Action& action) {
   if (const auto* type = action.as<Action::Type>()) return type->text.find('\b') == std::string::npos ? type->text : "";

@@ -25,7 +25,7 @@ using Selection = Desktop::Clipboard::Selection;
 /// Programs may copy late.
 constexpr double effectTime = 5;
 
-/// A menu's or a button's word for it.
+/// A button's word for it, where nothing else tells what it does.
 bool saysPaste(std::string_view label) {
   constexpr std::string_view words[] = {"paste", "einfügen", "coller",   "pegar",    "colar", "incolla", "plakken",
                                         "wklej", "klistra",  "вставить", "貼り付け", "粘贴",  "붙여넣",  "붙이기"};
@@ -34,8 +34,8 @@ bool saysPaste(std::string_view label) {
 }
 
 /// Whether the step may choose something in an open menu.
-bool choosesInMenu(AXReader& reader, const Action& action, const Desktop::Element& on) {
-  const PlimCore::KeyMeaning key = PlimCore::meaningOf(action);
+bool choosesInMenu(AXReader& reader, const Action& action, const PlimCore::KeyMeaning& key,
+                   const Desktop::Element& on) {
   const bool mayChoose = action.as<Action::Key>()
                              ? !key.moves && !key.cancels
                              : action.as<Action::Click>() || action.as<Action::Drag>() || action.as<Action::Type>();
@@ -44,27 +44,26 @@ bool choosesInMenu(AXReader& reader, const Action& action, const Desktop::Elemen
 }
 
 /// What the step may put where it is aimed at. `isCopied`: an agent has copied something at all.
-std::vector<Selection> putIn(AXReader& reader, const Action& action, const Desktop::Element& on, bool isCopied) {
+std::vector<Selection> putIn(AXReader& reader, const Action& action, const PlimCore::KeyMeaning& meaning,
+                             const Desktop::Element& on, bool isCopied) {
   if (action.as<Action::Drag>()) return {Selection::selected};
-  if (const auto* menu = action.as<Action::Menu>()) {
-    return saysPaste(menu->path.back()) ? std::vector{Selection::copied} : std::vector<Selection>();
-  }
+  if (action.as<Action::Menu>() && !meaning.neverPastes) return {Selection::copied};
   const auto* click = action.as<Action::Click>();
   if (click && click->button == PlimCore::MouseButton::middle) return {Selection::selected};
-  const PlimCore::KeyMeaning key = PlimCore::meaningOf(action);
-  if (key.pastesSelected) return {Selection::copied, Selection::selected};
-  if (key.pastes) return {Selection::copied};
-  const bool presses = isCopied && (click || key.presses);
+  if (meaning.pastesSelected) return {Selection::copied, Selection::selected};
+  if (meaning.pastes) return {Selection::copied};
+  const bool presses = isCopied && (click || meaning.presses);
   const bool isPaste = presses && saysPaste(reader.accessibility().read(on).label());
   return isPaste ? std::vector{Selection::copied} : std::vector<Selection>();
 }
 
 }  // namespace
 
-void AgentCopies::check(const Action& action, const std::vector<Desktop::Element>& fields) {
+void AgentCopies::check(const Action& action, const PlimCore::KeyMeaning& meaning,
+                        const std::vector<Desktop::Element>& fields) {
   noteLast();
   const Desktop::Element& into = fields.back();
-  if (takesByMenu(action, into)) {
+  if (takesByMenu(action, meaning, into)) {
     throw PlimCore::AgentError(
         "what you copied or selected holds a value that is hidden from you, or is a picture that could show one, and "
         "the open menu could paste it or search for it: leave with escape, and copy or select another text first. "
@@ -75,7 +74,7 @@ void AgentCopies::check(const Action& action, const std::vector<Desktop::Element
     Base::Monitor::Hold hold(monitor_);
     return copies_[Selection::copied].at > 0;
   }();
-  const std::vector<Selection> all = putIn(reader_, action, into, isCopied);
+  const std::vector<Selection> all = putIn(reader_, action, meaning, into, isCopied);
   if (std::ranges::none_of(all, [&](Selection each) { return isCarried(each, into); })) return;
   throw PlimCore::AgentError(
       "what you copied or selected holds a value that is hidden from you, or is a picture that could show one. It goes "
@@ -85,12 +84,12 @@ void AgentCopies::check(const Action& action, const std::vector<Desktop::Element
 
 /// Whether the step could paste by an open menu without a word of it, or have the browser send what is selected in a
 /// page to a site that searches.
-bool AgentCopies::takesByMenu(const Action& action, const Desktop::Element& into) {
+bool AgentCopies::takesByMenu(const Action& action, const PlimCore::KeyMeaning& meaning, const Desktop::Element& into) {
   const std::optional<Desktop::Clipboard::Copy> selected = clipboard_.lastCopy(Selection::selected);
-  if ((!selected && !clipboard_.lastCopy(Selection::copied)) || !choosesInMenu(reader_, action, into)) return false;
+  if ((!selected && !clipboard_.lastCopy(Selection::copied)) || !choosesInMenu(reader_, action, meaning, into))
+    return false;
   Desktop::Accessibility& accessibility = reader_.accessibility();
-  // Of an item that is clicked the label tells whether it pastes.
-  const bool isKnown = action.as<Action::Click>() && accessibility.readContents(into).role == "AXMenuItem";
+  const bool isKnown = action.as<Action::Click>() && meaning.neverPastes;
   if (!isKnown && isCarried(Selection::copied, into)) return true;
   return selected && accessibility.pid(into) == selected->pid && isBrowser(reader_, into) &&
          isCarried(Selection::selected, into);

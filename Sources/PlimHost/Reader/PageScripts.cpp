@@ -181,21 +181,20 @@ bool isScript(std::string_view address) {
   return Base::lower(plain.substr(0, 11)) == "javascript:";
 }
 
-void refuseScripts(AXReader& reader, const Action& action, const std::vector<Desktop::Element>& fields,
-                   const std::vector<std::string>& left) {
+void refuseScripts(AXReader& reader, const Action& action, const PlimCore::KeyMeaning& meaning,
+                   const std::vector<Desktop::Element>& fields, const std::vector<std::string>& left) {
   const Desktop::Element& on = fields.back();
   if (!isBrowser(reader, on)) return;
-  const PlimCore::KeyMeaning key = PlimCore::meaningOf(action);
   const std::optional<std::string> page = pageOf(reader, on);
-  if (key.opensTools || (page && isTools(*page))) {
+  if (meaning.opensTools || (page && isTools(*page))) {
     throw PlimCore::AgentError(
         "the developer tools of the person's own browser are not for agents: scripts there read all that pages hold. "
         "Nothing was done; plim.browser is yours");
   }
   const std::vector<std::string> box =  // in which the step may press something
       !page && mayPress(action) ? reader.accessibility().boxNames(on) : std::vector<std::string>();
-  const bool isKept =
-      page ? isKeeping(*page) && !key.leavesPage : names(box, {"ManagePasswords"}) || asksForTrust(reader, action, on);
+  const bool isKept = page ? isKeeping(*page) && !meaning.leavesPage
+                           : names(box, {"ManagePasswords"}) || asksForTrust(reader, action, on);
   if (isKept) {
     throw PlimCore::AgentError(
         "what the person's own browser keeps for them, as passwords, extensions, search engines and certificates, and "
