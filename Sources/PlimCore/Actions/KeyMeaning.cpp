@@ -65,6 +65,7 @@ KeyMeaning meaningOf(const KeyCombo& combo) {
   KeyMeaning its = types     ? KeyMeaning{.edits = true, .neverPastes = true}
                    : control ? meaningIn(withControl, key)
                              : meaningIn(plain, key);
+  its.hasKey = true;
   if (control && shift && isAmong(key, "c e i j k")) its.opensTools = true;
   if (modifiers.size() == size_t{control} + size_t{shift}) return its;
   // With Alt each program has keys of its own, so that what is harmless without is not known to be.

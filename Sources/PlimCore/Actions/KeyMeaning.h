@@ -9,6 +9,7 @@ struct Action;
 /// What a key does in any program, as far as they agree on it. Of one that is not known nothing is said: it may do
 /// anything.
 struct KeyMeaning {
+  bool hasKey = false;   ///< there is one: items of menus without a shortcut tell nothing at all
   bool moves = false;    ///< goes on in a text or a list, and changes nothing
   bool edits = false;    ///< does nothing but work in a text, or lead on from it
   bool deletes = false;  ///< what is selected, or stands at the caret

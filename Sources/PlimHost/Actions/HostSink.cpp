@@ -41,6 +41,7 @@
 #include "PlimHost/Reader/PageScripts.h"
 #include "PlimHost/Reader/Prompts.h"
 #include "PlimHost/Reader/QuietActs.h"
+#include "PlimHost/Reader/Surroundings.h"
 #include "PlimHost/Reader/TerminalInput.h"
 #include "PlimHost/Reader/Typing.h"
 #include "PlimHost/Shell/ShellRun.h"
@@ -76,10 +77,7 @@ std::vector<Desktop::Point> pointsOf(const Action& action) {
 }
 
 /// The person sees for themselves what became of theirs.
-bool isForAgent() {
-  const PlimCore::Actor* by = PlimCore::Actor::current.get();
-  return by && by->isAgent();
-}
+bool isForAgent() { return PlimCore::Actor::isAgentsCall(); }
 
 /// What would seem to work without a display, and show nowhere.
 bool needsDisplay(const Action& action) {

@@ -47,7 +47,6 @@ bool choosesInMenu(AXReader& reader, const Action& action, const PlimCore::KeyMe
 std::vector<Selection> putIn(AXReader& reader, const Action& action, const PlimCore::KeyMeaning& meaning,
                              const Desktop::Element& on, bool isCopied) {
   if (action.as<Action::Drag>()) return {Selection::selected};
-  if (action.as<Action::Menu>() && !meaning.neverPastes) return {Selection::copied};
   const auto* click = action.as<Action::Click>();
   if (click && click->button == PlimCore::MouseButton::middle) return {Selection::selected};
   if (meaning.pastesSelected) return {Selection::copied, Selection::selected};
@@ -66,7 +65,7 @@ void AgentCopies::check(const Action& action, const PlimCore::KeyMeaning& meanin
   if (takesByMenu(action, meaning, into)) {
     throw PlimCore::AgentError(
         "what you copied or selected holds a value that is hidden from you, or is a picture that could show one, and "
-        "the open menu could paste it or search for it: leave with escape, and copy or select another text first. "
+        "the menu could paste it or search for it: leave it with escape, and copy or select another text first. "
         "Nothing was done");
   }
   if (action.as<Action::Drag>() && fields.size() > 1 && !dragsSelected(fields[fields.size() - 2], into)) return;
@@ -82,14 +81,15 @@ void AgentCopies::check(const Action& action, const PlimCore::KeyMeaning& meanin
       "person is asked about. Nothing was done");
 }
 
-/// Whether the step could paste by an open menu without a word of it, or have the browser send what is selected in a
-/// page to a site that searches.
+/// Whether the step could paste by an item of a menu that does not tell what it does, or have the browser send what is
+/// selected in a page to a site that searches.
 bool AgentCopies::takesByMenu(const Action& action, const PlimCore::KeyMeaning& meaning, const Desktop::Element& into) {
+  if (action.as<Action::Menu>() && !meaning.hasKey) return isCarried(Selection::copied, into);
   const std::optional<Desktop::Clipboard::Copy> selected = clipboard_.lastCopy(Selection::selected);
   if ((!selected && !clipboard_.lastCopy(Selection::copied)) || !choosesInMenu(reader_, action, meaning, into))
     return false;
   Desktop::Accessibility& accessibility = reader_.accessibility();
-  const bool isKnown = action.as<Action::Click>() && meaning.neverPastes;
+  const bool isKnown = action.as<Action::Click>() && meaning.hasKey;
   if (!isKnown && isCarried(Selection::copied, into)) return true;
   return selected && accessibility.pid(into) == selected->pid && isBrowser(reader_, into) &&
          isCarried(Selection::selected, into);

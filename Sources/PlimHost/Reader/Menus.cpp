@@ -8,6 +8,7 @@
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Actions/Action.h"
+#include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
@@ -149,10 +150,11 @@ PlimCore::MenuChoice choiceOf(const MenuItem& item) {
 void refuseUnforeseen(const MenuItem& item, const MenuPath& path) {
   const PlimCore::MenuChoice choice = choiceOf(item);
   const PlimCore::MenuChoice told{path.back()};
-  const bool isAsked = told.ends() || told.closes();
+  const bool isAsked = told.ends() || told.closes() || !PlimCore::Actor::isAgentsCall();
   if (isAsked || !(choice.ends() || choice.closes() || choice.meaning().pastes)) return;
-  throw PlimCore::AgentError(nameOf(path) + " is " + PlimCore::MenuEntry::shortcutText(item.key, item.modifiers) +
-                             ", which may need the person's yes: press that key. Nothing was chosen");
+  const std::string key = PlimCore::MenuEntry::shortcutText(item.key, item.modifiers);
+  throw PlimCore::AgentError(nameOf(path) + " is " + Base::replaced(key, "cmd+", "ctrl+") +
+                             ", which the person may have to agree to: press that key. Nothing was chosen");
 }
 
 /// Opens one menu after the other, as a person does.

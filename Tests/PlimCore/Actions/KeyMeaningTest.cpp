@@ -77,9 +77,9 @@ TEST(KeyMeaning, KnowsAKeyByEachOfItsNames) {
 
 /// What nobody has looked at could do all that agents must not.
 TEST(KeyMeaning, SaysNothingOfWhatItDoesNotKnow) {
-  EXPECT_EQ(meaningOf(KeyCombo{"b", {"ctrl"}}), KeyMeaning());
-  EXPECT_EQ(meaningOf(KeyCombo{"v", {"super"}}), KeyMeaning());
-  EXPECT_EQ(meaningOf(KeyCombo{"v", {"ctrl", "alt"}}), KeyMeaning{.pastes = true});
+  EXPECT_EQ(meaningOf(KeyCombo{"b", {"ctrl"}}), KeyMeaning{.hasKey = true});
+  EXPECT_EQ(meaningOf(KeyCombo{"v", {"super"}}), KeyMeaning{.hasKey = true});
+  EXPECT_EQ(meaningOf(KeyCombo{"v", {"ctrl", "alt"}}), (KeyMeaning{.hasKey = true, .pastes = true}));
   EXPECT_TRUE(meaningOf(KeyCombo{"i", {"ctrl", "shift"}}).opensTools);
   EXPECT_EQ(meaningOf(Action{Action::Type{"v"}}), KeyMeaning());
 }
