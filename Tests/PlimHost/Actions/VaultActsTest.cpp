@@ -22,8 +22,8 @@ const Base::Path keyFile = std::filesystem::canonical(Base::homeFolder()) / "key
 
 /// A store in which the file has gone when its content is kept.
 struct HastyStore : PlimCore::MemoryStore {
-  void keep(const std::string& value, const PlimCore::VaultItem& item) override {
-    MemoryStore::keep(value, item);
+  void doKeep(const std::vector<PlimCore::StoredItem>& items) override {
+    MemoryStore::doKeep(items);
     Base::removeFile(keyFile);
   }
 };
