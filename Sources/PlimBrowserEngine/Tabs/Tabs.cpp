@@ -7,6 +7,7 @@
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
 #include "Base/UnlessEmpty.h"
+#include "PlimBrowserEngine/Scripts/Scripts.h"
 #include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Files/FileShare.h"
@@ -33,16 +34,6 @@ constexpr double serverWait = 8;   // for all of these together
 constexpr size_t lostKept = 1000;  // tabs whose end is remembered
 constexpr int mostReads = 2;       // of one address that a step brings about: a page that reads on does so by itself
 constexpr double atOnce = 0.1;     // seconds between reads that count as one
-
-/// Resolves when the page has not changed for a moment, with whether its window is closing.
-constexpr std::string_view quiet = R"((() => new Promise(resolve => {
-  const done = () => resolve(window.closed);
-  let timer = setTimeout(done, 40);
-  const most = setTimeout(done, 400);
-  const watch = new MutationObserver(() => { clearTimeout(timer); timer = setTimeout(done, 40); });
-  watch.observe(document, {subtree: true, childList: true, attributes: true, characterData: true});
-  setTimeout(() => { watch.disconnect(); clearTimeout(most); }, 450);
-}))())";
 
 constexpr std::string_view authenticates = "net::ERR_INVALID_AUTH_CREDENTIALS";
 const std::string wantsName =
@@ -78,6 +69,12 @@ std::string noteOf(const JSON& navigation) {
 }
 
 }  // namespace
+
+std::string called(std::string_view script, const JSON::Array& arguments) {
+  std::vector<std::string> all;
+  for (const JSON& each : arguments) all.push_back(each.encoded());
+  return "(" + std::string(script) + ")(" + Base::joined(all, ",") + ")";
+}
 
 std::string Tab::shown(const std::string& address) const {
   constexpr size_t longest = 200;  // characters of a page that is its own address
@@ -519,8 +516,9 @@ void Tabs::close(const std::string& tab, BrowserTabLost::Why why) {
 bool Tabs::rest(const std::string& tab) {
   bool closes = false;
   try {
-    const JSON answer = call(at(tab).session, "Runtime.evaluate",
-                             {{"expression", quiet}, {"awaitPromise", true}, {"returnByValue", true}}, effectWait);
+    const JSON answer =
+        call(at(tab).session, "Runtime.evaluate",
+             {{"expression", called(Scripts::quiet)}, {"awaitPromise", true}, {"returnByValue", true}}, effectWait);
     const JSON* result = answer["result"];
     closes = result && result->isTrue("value");
   } catch (const PageClosed&) {

@@ -18,6 +18,9 @@ namespace PlimBrowserEngine {
 using PlimCore::plainAddress;
 using PlimCore::toldAddress;
 
+/// A script that is a function, called with these: as text for `Tabs::evaluate`, and for pages to begin with.
+std::string called(std::string_view script, const Base::JSON::Array& arguments = {});
+
 /// The open tabs, and what became of others. Any thread.
 class Tabs {
  public:

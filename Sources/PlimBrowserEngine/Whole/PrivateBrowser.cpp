@@ -8,9 +8,8 @@
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
 #include "PlimBrowserEngine/Acting/Keys.h"
-#include "PlimBrowserEngine/Acting/Scripts.h"
-#include "PlimBrowserEngine/Looking/MessagesScript.h"
 #include "PlimBrowserEngine/Looking/SignInForms.h"
+#include "PlimBrowserEngine/Scripts/Scripts.h"
 #include "PlimCore/Browser/FieldText.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Files/FileShare.h"
@@ -134,7 +133,7 @@ PrivateBrowser::PrivateBrowser(Services services)
       passkeys_(tabs_, {services_.policy, services_.keepPasskey, services_.log}),
       idle_("plim.idle", [this] { quitWhenIdle(); }) {
   tabs_.tell(services_.told);
-  tabs_.beginPagesWith(std::string(Scripts::guardPresses) + ";" + std::string(Scripts::hearMessages));
+  tabs_.beginPagesWith(called(Scripts::guardPresses) + ";" + called(Scripts::hearMessages));
 }
 
 /// A page's scripts could take a value apart, and show it so: they get no more of it than agents do.
@@ -458,13 +457,13 @@ bool PrivateBrowser::focusLonePassword(const Place& tab) {
   if (count != 1) return false;
   const PageReader::Found found = reader_.find(PlimCore::ElementID{page.id, field->handle}.text());
   hands_.forget(found.tab);
-  return reader_.run(found.object, passwordOrAccount).boolean().value_or(false);
+  return reader_.run(found.object, Scripts::passwordOrAccount).boolean().value_or(false);
 }
 
 PlimCore::AccountShown PrivateBrowser::accountShown(const std::string& account, const Place& tab) {
   using enum PlimCore::AccountShown;
   const std::optional<PageObject> field = reader_.focused(tabs_.pick(tab));
-  const JSON answer = field ? reader_.run(*field, accountBeside, {account}) : JSON();
+  const JSON answer = field ? reader_.run(*field, Scripts::accountBeside, {account}) : JSON();
   if (!answer.string()) return fits;
   return *answer.string() == "other" ? other : *answer.string() == "fixed" ? fixed : fits;
 }
@@ -488,7 +487,7 @@ void PrivateBrowser::conceal(const std::string& element, const Place& tab) {
 void PrivateBrowser::hide(const std::string& tab, const PageObject& field) {
   constexpr int64_t mostBoxes = 12;
   for (int64_t i = 0; i < mostBoxes; i++) {
-    const std::optional<PageNode> box = reader_.other(field, boxesOfCode, {i});
+    const std::optional<PageNode> box = reader_.other(field, Scripts::boxesOfCode, {i});
     if (!box) return;
     tabs_.with(tab, [&](Tab& it) { it.given.insert(*box); });
   }
@@ -525,7 +524,7 @@ bool PrivateBrowser::checkTexts(const std::string& tab) {
     }
     const PlimCore::TextPlace at = placeOf(now);
     for (const PageObject& each : fields) {
-      const JSON text = reader_.run(each, wholeText);
+      const JSON text = reader_.run(each, Scripts::wholeText);
       if (!text.string() || !texts_.isOpened(tab, reader_.nodeOf(each), *text.string(), at)) continue;
       hide(tab, each);
       found = true;
@@ -550,7 +549,7 @@ void PrivateBrowser::beginStep(const std::string& tab, std::string written, cons
 void PrivateBrowser::checkWhole(const std::string& tab) {
   for (const PageNode& each : texts_.leftOpen(tab)) {
     const std::optional<PageObject> field = reader_.object(each);
-    const JSON text = field ? reader_.run(*field, wholeText) : JSON();
+    const JSON text = field ? reader_.run(*field, Scripts::wholeText) : JSON();
     const auto held = text.string() ? std::optional(*text.string()) : std::nullopt;
     if (!texts_.isLeftOpen(tab, each, held, placeOf(tabs_.at(tab)))) continue;
     throw PlimCore::BrowserRefused(
@@ -564,11 +563,7 @@ bool PrivateBrowser::maySend(const std::string& tab, const std::string& key, con
   const bool enters = key == "return" || key == "enter" || text.find('\n') != std::string::npos;
   if (!enters && key != "space" && text.empty()) return false;
   const std::optional<PageObject> field = reader_.focused(tab);
-  const JSON lines = field ? reader_.run(*field, R"(function() {
-    return this.isContentEditable || this.tagName === 'TEXTAREA' ? 2 : this.tagName === 'INPUT' && 'selectionStart' in this &&
-      !['button', 'submit', 'checkbox', 'radio', 'image', 'reset', 'file'].includes(this.type) ? 1 : 0;
-  })")
-                           : JSON();
+  const JSON lines = field ? reader_.run(*field, Scripts::linesTaken) : JSON();
   const double count = lines.number().value_or(0);
   return count == 0 || (count == 1 && enters);
 }
@@ -576,9 +571,8 @@ bool PrivateBrowser::maySend(const std::string& tab, const std::string& key, con
 bool PrivateBrowser::selectsPartOfValue(const std::string& tab) {
   const Tab now = tabs_.at(tab);
   const std::optional<PageObject> field = reader_.focused(tab);
-  const JSON answer =
-      field ? reader_.run(*field, selected)
-            : tabs_.evaluate(now.session, "(" + std::string(selected) + ").call(document)").value_or(JSON());
+  const JSON answer = field ? reader_.run(*field, Scripts::selected)
+                            : tabs_.evaluate(now.session, called(Scripts::selected)).value_or(JSON());
   const JSON::Array* parts = answer.array();
   if (!parts || parts->size() != 3) return false;
   const auto part = [&](size_t i) { return (*parts)[i].string() ? *(*parts)[i].string() : std::string(); };
@@ -801,28 +795,14 @@ void PrivateBrowser::addComplaint(const PageObject& field, std::vector<std::stri
 std::optional<PlimCore::FocusedInput> PrivateBrowser::focusedInput(const Place& tab) {
   const std::optional<PageObject> object = reader_.focused(tabs_.pick(tab));
   if (!object) return PlimCore::FocusedInput{};
-  const JSON answer = reader_.run(*object, R"(function() {
-    if (this.type === 'password') return 'password ' + this.value.length;
-    if (this.isContentEditable || this.type === 'textarea') return 'text';
-    const types = ['text', 'search', 'email', 'tel', 'url', 'number'];
-    return types.includes(this.type) ? 'text ' + this.value.length : 'other';
-  })");
+  const JSON answer = reader_.run(*object, Scripts::focusedInput);
   return answer.string() ? PlimCore::FocusedInput::of(*answer.string()) : std::nullopt;
 }
 
 std::optional<bool> PrivateBrowser::isEmptyText(const Place& tab) {
   const std::optional<PageObject> object = reader_.focused(tabs_.pick(tab));
   if (!object) return std::nullopt;
-  // Fields for numbers and addresses tell no selection.
-  const JSON answer = reader_.run(*object, R"(function() {
-    if (this.isContentEditable) {
-      const held = this.innerText.trim();
-      return !held || this.ownerDocument.getSelection().toString().trim() === held;
-    }
-    const types = ['text', 'search', 'email', 'tel', 'url', 'number', 'password', 'textarea'];
-    if (!types.includes(this.type)) return null;
-    return this.value.length <= (this.selectionEnd || 0) - (this.selectionStart || 0);
-  })");
+  const JSON answer = reader_.run(*object, Scripts::isEmptyText);
   return answer.boolean() ? std::optional(*answer.boolean()) : std::nullopt;
 }
 
