@@ -373,6 +373,7 @@ void PrivateBrowser::open(const std::string& address, const Place& tab) {
   }
   const Opening opening(*this);
   const bool isNew = !tabs_.isOpen(*tab);
+  if (isNew) stops_.holdWindows();
   if (!isNew) stops_.clear(*tab, Stops::Wish::leave);
   try {
     tabs_.open(address, *tab);
