@@ -43,6 +43,9 @@ const std::string wantsName =
 /// To hear of what is asked of servers; what they answer is not kept.
 const JSON::Object hearsOnly = {{"maxTotalBufferSize", 0}, {"maxResourceBufferSize", 0}};
 
+/// The browser draws one tab of a window.
+const JSON::Object newWindow = {{"url", "about:blank"}, {"newWindow", true}};
+
 bool isMainFrame(const JSON& params, const Tab& tab) { return params.textAt("frameId") == tab.target; }
 
 /// An address without its query and, as many pages count what they read, without the parts that hold a number.
@@ -437,8 +440,7 @@ void Tabs::make(const std::string& tab) {
   noticeEnd();
   if (!with(tab, [](Tab&) {})) {
     const std::vector<std::string> closed = makeRoom();
-    // The browser draws one tab of a window.
-    const JSON made = call("", "Target.createTarget", {{"url", "about:blank"}, {"newWindow", true}});
+    const JSON made = call("", "Target.createTarget", newWindow);
     take(made.textAt("targetId").value_or(""), tab, std::nullopt);
     for (const std::string& each : closed) note(tab, each);
   }
@@ -453,8 +455,9 @@ void Tabs::open(const std::string& address, const std::string& tab) {
     return openFile_(*file, tab);
   }
   make(tab);
+  // Its agent leaves the file, not the page: that is gone before another one is asked for.
+  if (const auto local = at(tab).local; local && !address.starts_with(local->origin)) renew(tab);
   const Tab before = at(tab);
-  if (before.local && !address.starts_with(before.local->origin)) leaveFile(before);
   beginStep(tab);
   with(tab, [&](Tab& it) HOLDING(monitor_) {
     it.asked = address;
@@ -483,16 +486,17 @@ void Tabs::open(const std::string& address, const std::string& tab) {
   });
 }
 
-/// Its agent leaves the file, not the page: what that could send until it is gone goes nowhere.
-void Tabs::leaveFile(const Tab& tab) {
-  call(tab.session, "Page.navigate", {{"url", "about:blank"}});
-  if (!until(tab.id, arriveWait, [](const Tab& it) { return it.url == "about:blank"; })) {
-    throw PlimCore::AgentError(
-        "the page did not open: the file that the tab shows does not make way; open it in "
-        "another tab");
-  }
-  with(tab.id, [](Tab& it) { it.local.reset(); });
-  call(tab.session, "Fetch.disable", JSON::Object());
+void Tabs::renew(const std::string& tab) {
+  const Tab before = at(tab);
+  const JSON made = call("", "Target.createTarget", newWindow);
+  take(made.textAt("targetId").value_or(""), tab, before.opener);
+  with(tab, [&](Tab& it) {
+    it.owner = before.owner;
+    it.who = before.who;
+    it.notes = before.notes;
+    it.captcha.declined = before.captcha.declined;
+  });
+  call("", "Target.closeTarget", {{"targetId", before.target}});
 }
 
 void Tabs::close(const std::string& tab, BrowserTabLost::Why why) {
@@ -697,8 +701,6 @@ void Tabs::event(const Connection::Event& event) {
     tab.arriving = false;
     // A page that is shown again was complete.
     tab.ready = params.textAt("type") == "BackForwardCacheRestore";
-    // Where a local page wants to go it is refused, and the browser tries that again from its own page.
-    if (tab.local && tab.ready && !address.starts_with(tab.local->origin)) tab.local.reset();
     tab.unsent = false;
     tab.requests.clear();
     tab.secrets.clear();

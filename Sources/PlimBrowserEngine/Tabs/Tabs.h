@@ -35,6 +35,8 @@ class Tabs {
   void make(const std::string& tab);
   /// Opens an address in a tab, which is made when there is none. The browser itself opens no file of this machine.
   void open(const std::string& address, const std::string& tab);
+  /// Another window takes the place of the tab's: nothing of its pages is left, nor leads back to them.
+  void renew(const std::string& tab);
   /// Before the others of its window, as those that a link opened: the browser draws no other there.
   void bringUp(const std::string& tab);
   /// What opens files instead; set before the first tab.
@@ -138,7 +140,6 @@ class Tabs {
 
   /// What a script answers with that runs in its page, where the page's own do not reach.
   std::optional<Base::JSON> apart(const std::string& tab, std::string_view script);
-  void leaveFile(const Tab& tab);
   void checkOurs() HOLDING(monitor_);
   std::string ownerFor(const std::string& opener) HOLDING(monitor_);
   std::shared_ptr<Connection> connection(const std::string& session);

@@ -42,63 +42,6 @@ const AXNode* firstSecret(const AXNode& node, size_t& count) {
   return found;
 }
 
-/// Focuses the password field it is called on. While the account before it is still empty, nothing is asked for the
-/// password alone: then the account has the focus, unless another field has it.
-constexpr const char* passwordOrAccount = R"(function() {
-  const page = this.getRootNode();
-  const fields = [...(this.form ? this.form.elements : page.querySelectorAll("input"))];
-  const account = fields.slice(0, fields.indexOf(this)).reverse().find(
-      (it) => ["text", "email", "tel"].includes(it.type) && it.checkVisibility());
-  const open = account && !account.value && !account.readOnly && !account.disabled;
-  if (!open) this.focus();
-  else if (!page.activeElement || page.activeElement == document.body) account.focus();
-  return !open;
-})";
-
-/// For the password field that has the focus: whether that account stands beside it. One that can be replaced gets the
-/// focus.
-constexpr const char* accountBeside = R"(function(wanted) {
-  if (this.type !== 'password') return 'fits';
-  const fields = [...(this.form ? this.form.elements : this.getRootNode().querySelectorAll('input'))];
-  const account = fields.slice(0, fields.indexOf(this)).reverse().find(
-      (it) => ['text', 'email', 'tel'].includes(it.type) && it.checkVisibility());
-  const plain = text => text.trim().toLowerCase();
-  if (!account || plain(account.value) === plain(wanted)) return 'fits';
-  if (account.readOnly || account.disabled) return account.value ? 'fixed' : 'fits';
-  account.focus();
-  return 'other';
-})";
-
-/// The boxes of a code that has one for each digit; else the field itself. The browser does not fill them again when
-/// the page is loaded anew.
-constexpr const char* boxesOfCode = R"(function(at) {
-  const isCode = this.maxLength === 1;
-  const all = isCode ? [...(this.form || this.getRootNode()).querySelectorAll('input')] : [this];
-  const field = all.filter(it => !isCode || it.maxLength === 1)[at];
-  if (field && 'autocomplete' in field && field.type !== 'password') field.autocomplete = 'off';
-  return field || null;
-})";
-
-/// What a field holds that agents can write in; nothing for others.
-constexpr const char* wholeText = R"(function() {
-  if (this.readOnly || this.type === 'password') return null;
-  if (this.isContentEditable) return this.innerText;
-  return ['INPUT', 'TEXTAREA'].includes(this.tagName) ? String(this.value) : null;
-})";
-
-/// What is selected, between the text before and behind it.
-constexpr const char* selected = R"(function() {
-  const near = 400, from = this.selectionStart, to = this.selectionEnd;
-  if (typeof from === 'number') {
-    return [this.value.slice(0, from).slice(-near), this.value.slice(from, to), this.value.slice(to).slice(0, near)];
-  }
-  const all = getSelection();
-  if (!all.rangeCount || all.isCollapsed) return null;
-  const its = all.getRangeAt(0), text = node => node.nodeType === 3 ? node.data : '';
-  return [text(its.startContainer).slice(0, its.startOffset).slice(-near), all.toString(),
-          text(its.endContainer).slice(its.endOffset).slice(0, near)];
-})";
-
 /// As outlines tell it.
 PlimCore::TextPlace placeOf(const Tab& tab) {
   const std::optional<Base::URL> address = Base::URL::parse(tab.url);
