@@ -11,13 +11,14 @@
 
 #include "Base/Threads/Task.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Owner/TerminalOwner.h"
 #include "PlimHost/Service/HostService.h"
+#include "PlimHost/Vault/KeyringSafe.h"
 #include "PlimLink/KeyFingerprint.h"
 #include "System/Processes/Programs.h"
 #include "plim-host/Host/RunHost.h"
 #include "plim-host/Start/CommandLine.h"
 #include "plim-host/Start/Doorbell.h"
-#include "plim-host/Start/OldPlaces.h"
 #include "plim-host/Start/OneHost.h"
 #include "plim-host/Start/OwnHome.h"
 #include "plim-host/Start/Setup.h"
@@ -58,6 +59,7 @@ int main(int count, char** texts) {
   setvbuf(stdout, nullptr, _IOLBF, 0);
   signal(SIGPIPE, SIG_IGN);
   Arguments arguments(texts + 1, texts + count);
+  System::KeychainKeys::useSafe(std::make_shared<KeyringSafe>());
   if (const std::optional<int> status = runSubCommand(arguments)) return *status;
   Base::handleFailures(logLine);
   std::set_terminate(endWithReason);
@@ -67,7 +69,6 @@ int main(int count, char** texts) {
     return openApplication({});
   }
   requireOwnHome();
-  moveOldPlaces();
   Launch launch = launchOf(arguments);
   launch.identity = identityOf(launch);
   std::printf("host key %s\n", PlimLink::KeyFingerprint::ofCertificate(launch.identity.certificates.at(0))->c_str());
@@ -80,6 +81,7 @@ int main(int count, char** texts) {
   const std::optional<Base::FileLock> folder = holdFolder();
   closeOwnFolders();
   allowManyDescriptors();
+  if (!launch.on(PlimCore::LaunchSwitch::menuBar) && isatty(STDIN_FILENO)) keychainInTerminal();
   runHost(launch);
   // Everything of ours has ended. Threads of libraries have not, and can trip over what a usual exit takes down.
   finishLog();

@@ -41,7 +41,7 @@ class FakeSink : public PlimCore::InputSink {
     isCopiedHidden = PlimCore::SecretRef::any(written);
     add({PlimCore::Action::SetClipboard{text}}, "plain");
   }
-  bool pastesHidden(const PlimCore::Action&) override { return isCopiedHidden; }
+  bool pastesHidden(const PlimCore::Action&, const PlimCore::KeyMeaning&) override { return isCopiedHidden; }
   void conceal(const PlimCore::Action&, const std::optional<std::string>&) override {
     concealed++;
     if (onConceal) onConceal();
@@ -162,6 +162,7 @@ class FakeFilter : public PlainFilter {
 /// A session core with all of these.
 struct FakeSession {
   FakeClock clock;
+  PlimCore::Activity activity{clock};
   FakeSink sink;
   FakeLog log;
   FakePerson person;
@@ -176,6 +177,7 @@ struct FakeSession {
                               .confirmer = person,
                               .yeses = yeses,
                               .clock = clock,
+                              .activity = activity,
                               .filter = filter,
                               .settings = [this] { return settings; },
                               .touched = [this](const PlimCore::HumanTouch& touch) { touches.push_back(touch); }}};

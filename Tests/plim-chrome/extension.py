@@ -495,22 +495,6 @@ def type_early(browser, folder, site):
     yield "the password goes in all the same", browser.becomes("pw.value", SHOP[1]), SHOP[1]
 
 
-def type_again(browser, folder, site):
-    """While a wrong password is refused the browser has the keyboard for a moment, and the person types the right one."""
-    browser.open(f"{site}/ears")
-    pick_slowly(browser, folder)
-    front = browser.session
-    browser.enter("service_worker")
-    browser.js("lastDeed = 0; chrome.windows.onFocusChanged.dispatch(1)")
-    browser.session = front
-    time.sleep(0.3)
-    browser.js("heard = ''")
-    browser.type("k")
-    yield "the page gets nothing of a second try either", browser.js("heard + pw.value"), ""
-    (folder / "slow").unlink()
-    browser.becomes("pw.value", SHOP[1])
-
-
 def pick_twice(browser, folder, site):
     """The person picks a login with a double click, and types the password of their computer."""
     browser.open(f"{site}/ears")
@@ -801,7 +785,7 @@ def run(folder, extension):
         browser.open(f"https://shop.test:{secure}/{page}")
         browser.js(f"document.querySelector('{field}').focus()")
         good &= check(f"{page} {field} offers nothing", browser.js(MARKS), 0)
-    for work in (work_shadows, draw_anew, change_mind, write_another, go_elsewhere, type_early, type_again,
+    for work in (work_shadows, draw_anew, change_mind, write_another, go_elsewhere, type_early,
                  pick_twice, type_at_once, reach_what_lies_below, work_frame, click_twice, write_on, keep_arrow_keys,
                  cover_list, pick_kept, offer_passkeys, ask_for_passkeys):
         for each in work(browser, folder, f"https://shop.test:{secure}"):

@@ -46,10 +46,9 @@ class BusAccessibility : public Accessibility {
         talk(std::vector<Element>(), [&](Conversation& with) { return Places(with, windows_).openMenus(application); });
     std::ranges::copy_if(menus, std::back_inserter(all.value),
                          [&](const Element& each) { return std::ranges::count(all.value, each) == 0; });
-    // Chromium lists what it shows only now and then, such as the choices under its address bar.
-    bool mayBeHidden = all.value.size() > 1 && talk(false, [&](Conversation& with) {
-                         return toolkitOf(with, application) == Toolkit::chromium;
-                       });
+    // Some are listed that show only now and then, such as the choices under an address bar.
+    bool mayBeHidden = all.value.size() > 1 &&
+                       talk(false, [&](Conversation& with) { return habitsOf(with, application).listsOtherWindows; });
     if (mayBeHidden) {
       const std::vector<Properties> read = this->read(all.value);
       const std::vector<std::optional<uint32_t>> numbers = windowNumbers(all.value);
@@ -77,14 +76,15 @@ class BusAccessibility : public Accessibility {
       if (found.element && !found.element->properties.concealed) {
         const Element its = found.element->element;
         Concealing::follow(with, its);
-        if (with.line().concealed(its)) found.element->properties = Lookup::read(with, its, Detail::full).properties;
+        if (with.line().hidden().concealed(its))
+          found.element->properties = Lookup::read(with, its, Detail::full).properties;
       }
       for (std::optional<Focus::Part>* part : {&found.window, &found.element}) {
         if (!*part) continue;
         auto& frame = (*part)->properties.frame;
         frame = places.onScreen((*part)->element, frame);
       }
-      mayBeHidden = found.windows > 1 && toolkitOf(with, application) == Toolkit::chromium;
+      mayBeHidden = found.windows > 1 && habitsOf(with, application).listsOtherWindows;
       found.answered = with.answered();
       return found;
     });
@@ -101,10 +101,10 @@ class BusAccessibility : public Accessibility {
     });
   }
   void watch(const Element& element, std::function<bool(const std::string& text)> isOpen, double until) override {
-    if (const auto line = lines_.get()) line->watch(element, {std::move(isOpen), until});
+    if (const auto line = lines_.get()) line->hidden().watch(element, {std::move(isOpen), until});
   }
   void concealCopies(int32_t pid, double from, double to) override {
-    if (const auto line = lines_.get()) line->noteCopying({pid, from, to});
+    if (const auto line = lines_.get()) line->hidden().noteCopying({pid, from, to});
   }
   bool concealed(int32_t pid, double at) override {
     return talk(false, [&](Conversation& with) { return Concealing::hadIn(with, pid, at); });
@@ -161,9 +161,7 @@ class BusAccessibility : public Accessibility {
       Places places(with, windows_);
       follow(with, from);
       for (const Element& each : from) {
-        // Only GTK has to be asked for places then, to know what shows.
-        const Toolkit toolkit = toolkitOf(with, each);
-        const bool isPlain = limits.contentsOnly && toolkit != Toolkit::gtk3 && toolkit != Toolkit::gtk4;
+        const bool isPlain = limits.contentsOnly && !habitsOf(with, each).hiddenHasNoPlace;
         roots.push_back(isPlain ? Root{each, Ground()} : Root{each, places.groundOf(each), places.popupsOf(each)});
       }
       Turns::Turn turn(turns_);
@@ -192,7 +190,7 @@ class BusAccessibility : public Accessibility {
       follow(with, from);
       Matches found = searchNames(with, from, text, most, seconds);
       follow(with, found.elements);
-      std::erase_if(found.elements, [&](const Element& each) { return with.line().isPart(each); });
+      std::erase_if(found.elements, [&](const Element& each) { return with.line().hidden().isPart(each); });
       return found;
     });
   }
@@ -200,6 +198,9 @@ class BusAccessibility : public Accessibility {
   Reply<std::vector<MenuItem>> menuItems(const Element& menu) override {
     return talk<Reply<std::vector<MenuItem>>>({Code::gone, {}},
                                               [&](Conversation& with) { return Desktop::menuItems(with, menu); });
+  }
+  MenuItem menuItem(const Element& item) override {
+    return talk<MenuItem>({.element = item}, [&](Conversation& with) { return Desktop::menuItem(with, item); });
   }
 
   std::vector<std::string> actions(const Element& element) override {
@@ -221,11 +222,10 @@ class BusAccessibility : public Accessibility {
       const auto window = Lookup::focusedWindow(with, rootOf(element));
       const bool behind = window.code == Code::ok && !window.value;
       const bool inOther = staysBehind && window.value && Desktop::windowAround(with, element) != *window.value;
-      // GTK 3 would bring the window to the front for it.
-      const bool wouldRaise = (behind || inOther) && toolkitOf(with, element) == Toolkit::gtk3;
+      const bool wouldRaise = (behind || inOther) && habitsOf(with, element).focusRaises;
       const Code code = wouldRaise ? Code::ok : Hands(with, element).act(Bus::grabFocus, nullptr);
       // A program behind tells only when it comes to the front.
-      if (code == Code::ok && !inOther) with.line().setLastFocused(element);
+      if (code == Code::ok && !inOther) with.line().know(element.program(), &Line::Known::focused, element);
       return code;
     });
   }
@@ -246,6 +246,12 @@ class BusAccessibility : public Accessibility {
   }
   bool holdsChoice(const Element& field) override {
     return talk(false, [&](Conversation& with) { return Fields::holdsChoice(with, field); });
+  }
+  void tryLetter(const Element& field) override {
+    talk(false, [&](Conversation& with) {
+      Fields::tryLetter(with, field);
+      return true;
+    });
   }
   bool canInsert(const Element& element) override {
     return talk(false, [&](Conversation& with) { return Fields::editable(with, element); }) && !isOverruled(element);
@@ -285,10 +291,10 @@ class BusAccessibility : public Accessibility {
  private:
   static inline const Reply<std::optional<Element>> nobody{Code::gone, std::nullopt};
 
-  /// As long as it is behind, Qt's dialog for a file takes the one that is chosen in its list, whatever its field says.
+  /// Whether it is in a dialog behind that takes what is chosen in its list, whatever the field says.
   bool isOverruled(const Element& field) {
     const auto dialog = talk(std::optional<Element>(), [&](Conversation& with) {
-      std::optional<Element> each = toolkitOf(with, field) == Toolkit::qt ? std::optional(field) : std::nullopt;
+      std::optional<Element> each = habitsOf(with, field).prefersChosenFile ? std::optional(field) : std::nullopt;
       for (int level = 0; each && level < 30; level++) {
         const Reading its = Lookup::read(with, *each, Detail::glance);
         if (its.states.has(ATSPI_STATE_ACTIVE)) break;

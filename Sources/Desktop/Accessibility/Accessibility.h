@@ -191,6 +191,8 @@ class Accessibility {
   virtual Reply<std::string> pageAddress(const Element& area) = 0;
   /// The items of a menu bar or of a submenu, open or not.
   virtual Reply<std::vector<MenuItem>> menuItems(const Element& menu) = 0;
+  /// One of them, without its place among the others: whether its menu stays open or wants opening is not told.
+  virtual MenuItem menuItem(const Element& item) { return {.element = item}; }
 
   // Acting. Nothing is done twice: after `noAnswer` the act may have happened.
 
@@ -218,6 +220,9 @@ class Accessibility {
   virtual bool isNumber(const Element& element) = 0;
   /// Whether the field is one to write a choice in, which counts once Return is pressed there.
   virtual bool holdsChoice(const Element& field) = 0;
+  /// For who is about to fill in a password. An empty field that shows dots may look like a plain one: a letter is put
+  /// in and taken out again, and from then on it reads as what it is.
+  virtual void tryLetter(const Element& /*field*/) {}
   /// Fields alone.
   virtual bool canInsert(const Element& element) = 0;
   /// Puts the text in place of the selection, with the caret behind it.

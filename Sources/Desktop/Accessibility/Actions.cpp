@@ -64,9 +64,9 @@ bool onlySelects(Conversation& conversation, const Element& element, std::string
                  const std::vector<std::string>& names) {
   if (role == "AXImage" && std::ranges::count(names, "open") > 0) return true;  // a file
   if (role != "AXRow" && role != "AXCell") return false;
-  const Toolkit toolkit = toolkitOf(conversation, element);
-  const bool tick = toolkit == Toolkit::gtk3 && std::ranges::count(names, "toggle") > 0;
-  return toolkit != Toolkit::chromium && !tick;
+  const Habits& habits = habitsOf(conversation, element);
+  const bool isTick = habits.ticksAreCells && std::ranges::count(names, "toggle") > 0;
+  return !habits.pressesRows && !isTick;
 }
 
 }  // namespace
@@ -100,13 +100,13 @@ Code perform(Conversation& conversation, const Element& element, std::string_vie
 
 bool mayGoUnheard(Conversation& conversation, const Element& element) {
   const auto [properties, names] = actsOf(conversation, element);
-  // In a list of Java it sets a mark, and the program hears of nothing.
   const bool isItem = properties.role == "AXStaticText" && std::ranges::count(names, "click") > 0;
-  if (isItem) return toolkitOf(conversation, element) == Toolkit::java;
+  if (isItem) return habitsOf(conversation, element).itemsMayNotHear;
   const bool isBox = properties.role == "AXCheckBox" || properties.role == "AXRadioButton";
   const bool isCell = properties.role == "AXCell" && std::ranges::count(names, "toggle") > 0;
   if (!isBox && !isCell) return false;
-  return toolkitOf(conversation, element) == (isBox ? Toolkit::qt : Toolkit::gtk3);
+  const Habits& habits = habitsOf(conversation, element);
+  return isBox ? habits.boxesMayNotHear : habits.ticksAreCells;
 }
 
 namespace {
@@ -121,7 +121,7 @@ bool isInList(Conversation& conversation, const Element& item, const Rectangle& 
   return !isList || !its.frame || its.frame->contains(frame.center());
 }
 
-/// Elsewhere than in browsers and Qt, what is out of sight has no place, and what is in sight does not always say so.
+/// Where programs do not tell what shows, what is out of sight has no place.
 bool isInView(Conversation& conversation, const Element& element) {
   bool shows = false;
   std::optional<Rectangle> frame;
@@ -130,10 +130,9 @@ bool isInView(Conversation& conversation, const Element& element) {
   conversation.ask(element, Bus::getExtents, g_variant_new("(u)", conversation.coordinates(element)),
                    [&](Code, GVariant* values) { frame = Values::frame(values); });
   conversation.finish();
-  const Toolkit toolkit = toolkitOf(conversation, element);
-  const bool tells = toolkit == Toolkit::chromium || toolkit == Toolkit::gecko || toolkit == Toolkit::qt;
-  if (!frame || (tells && !shows)) return false;
-  return toolkit != Toolkit::qt || isInList(conversation, element, *frame);
+  const Habits& habits = habitsOf(conversation, element);
+  if (!frame || (habits.tellsWhatShows && !shows)) return false;
+  return !habits.hiddenRowsHavePlaces || isInList(conversation, element, *frame);
 }
 
 }  // namespace
@@ -144,10 +143,10 @@ Code reveal(Conversation& conversation, const Element& element) {
     if (isInView(conversation, element)) return Code::ok;
     Code code = Hands(conversation, element).act(Bus::scrollTo, g_variant_new("(u)", ATSPI_SCROLL_ANYWHERE));
     if (code != Code::ok) {
-      // GTK 3 only scrolls to what gets the keyboard, and lists go on when they have measured the items before.
+      // Lists go on when they have measured the items before.
       const std::string role = Lookup::read(conversation, element, Detail::glance).properties.role;
       const bool isItem = role == "AXRow" || role == "AXCell";
-      if (!isItem && toolkitOf(conversation, element) != Toolkit::gtk3) return Code::noValue;
+      if (!isItem && !habitsOf(conversation, element).scrollsByFocus) return Code::noValue;
       if (Hands(conversation, element).act(Bus::grabFocus, nullptr) != Code::ok) return Code::noValue;
     }
     if (!Base::pause(Base::monotonicClock(), 0.05)) break;

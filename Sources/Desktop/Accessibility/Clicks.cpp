@@ -13,9 +13,6 @@ namespace Desktop {
 
 namespace {
 
-/// How long a button of GTK 4 looks pressed; it does not tell when that is over.
-constexpr double pressInGtk4 = 0.25;
-
 bool looksPressed(Conversation& conversation, const Element& button) {
   bool pressed = false;
   conversation.ask(button, Bus::getState, nullptr,
@@ -28,12 +25,12 @@ bool looksPressed(Conversation& conversation, const Element& button) {
 
 void awaitClick(Conversation& conversation, const Element& button) {
   const Base::Clock& clock = Base::monotonicClock();
-  Toolkit toolkit = toolkitOf(conversation, button);
-  if (toolkit == Toolkit::gtk4) {
-    Base::pause(clock, pressInGtk4);
+  const Habits& habits = habitsOf(conversation, button);
+  if (habits.pressLasts > 0) {
+    Base::pause(clock, habits.pressLasts);
     looksPressed(conversation, button);  // is answered after the button acted
   }
-  if (toolkit != Toolkit::qt) return;
+  if (!habits.tellsPresses) return;
   const double end = clock.now() + conversation.line().timeout();
   while (looksPressed(conversation, button) && clock.now() < end) Base::pause(clock, 0.01);
 }

@@ -39,7 +39,7 @@ bool isDocument(uint32_t role) {
 }  // namespace
 
 void conceal(Conversation& conversation, const Element& element) {
-  Line& line = conversation.line();
+  Hidden& hidden = conversation.line().hidden();
   const Reading its = Lookup::read(conversation, element, Detail::glance);
   if (!isField(its.properties.role) && !its.states.has(ATSPI_STATE_EDITABLE)) return;  // a tab may have the keyboard
   std::optional<Element> whole;
@@ -48,50 +48,50 @@ void conceal(Conversation& conversation, const Element& element) {
     if (isDocument(its.role) || its.states.has(ATSPI_STATE_EDITABLE)) whole = around;
     return true;
   });
-  if (whole) line.conceal(*whole, {.hasParts = true});
+  if (whole) hidden.conceal(*whole, {.hasParts = true});
   const bool isEntry = its.role == ATSPI_ROLE_ENTRY || its.role == ATSPI_ROLE_PASSWORD_TEXT;
-  Line::Concealed how{.hasParts = !isEntry && !childrenOf(conversation, element).empty()};
+  Hidden::Concealed how{.hasParts = !isEntry && !childrenOf(conversation, element).empty()};
   if (const std::optional<Element> parent = Lookup::parent(conversation, element).value) {
     const std::vector<Element> all = childrenOf(conversation, *parent);
     const auto at = std::ranges::find(all, element);
-    if (at != all.end()) how.place = {*parent, at - all.begin()};
+    if (at != all.end()) how.place = {*parent, static_cast<size_t>(at - all.begin())};
   }
-  line.conceal(element, std::move(how));
+  hidden.conceal(element, std::move(how));
 }
 
 void follow(Conversation& conversation, const Element& element) {
-  Line& line = conversation.line();
-  const Line::AllConcealed all = line.concealedIn(element.program());
-  if (all.empty() || line.concealed(element)) return;
+  Hidden& hidden = conversation.line().hidden();
+  const Hidden::AllConcealed all = hidden.concealedIn(element.program());
+  if (all.empty() || hidden.concealed(element)) return;
   const auto hasParts = [](const auto& each) { return each.second.hasParts && !each.second.goneAt; };
   const bool isDeep = std::ranges::any_of(all, hasParts);
   bool isPart = false;
   eachAround(conversation, element, [&](const Element& around) {
-    const auto isHere = [&](const auto& each) { return each.second.place && each.second.place->first == around; };
-    if (std::ranges::any_of(all, isHere)) line.noteChildren(around, childrenOf(conversation, around));
-    isPart = line.concealed(around);
+    const auto isHere = [&](const auto& each) { return each.second.place && each.second.place->parent == around; };
+    if (std::ranges::any_of(all, isHere)) hidden.noteChildren(around, childrenOf(conversation, around));
+    isPart = hidden.concealed(around);
     return isDeep && !isPart;
   });
-  if (isPart) line.conceal(element, {.isPart = true});
+  if (isPart) hidden.conceal(element, {.isPart = true});
 }
 
 void checkWatched(Conversation& conversation, const std::string& program) {
-  for (const auto& [element, how] : conversation.line().watchedIn(program)) {
-    if (conversation.line().concealed(element)) continue;
+  for (const auto& [element, how] : conversation.line().hidden().watchedIn(program)) {
+    if (conversation.line().hidden().concealed(element)) continue;
     const Properties its = Lookup::read(conversation, element, Detail::full).properties;
     if (its.value && how.isOpen(*its.value)) conceal(conversation, element);
   }
 }
 
 bool hadIn(Conversation& conversation, int32_t pid, double at) {
-  Line& line = conversation.line();
-  bool had = line.copied(pid, at);
-  for (const std::string& program : line.concealing()) {
-    for (const auto& [element, its] : line.concealedIn(program)) {
+  Hidden& hidden = conversation.line().hidden();
+  bool had = hidden.copied(pid, at);
+  for (const std::string& program : hidden.concealing()) {
+    for (const auto& [element, its] : hidden.concealedIn(program)) {
       if (Lookup::pidOf(conversation, element) != pid) break;
       had |= its.since <= at && (!its.goneAt || *its.goneAt > at);
       if (its.goneAt) continue;
-      if (Lookup::read(conversation, element, Detail::glance).properties.code == Code::gone) line.noteGone(element);
+      if (Lookup::read(conversation, element, Detail::glance).properties.code == Code::gone) hidden.noteGone(element);
     }
   }
   return had;

@@ -49,8 +49,13 @@ void Conversation::get(const Element& whom, Method property, Answer answer) {
       });
 }
 
+const Habits& Conversation::habits(const Element& whom) const {
+  const Habits* its = line_->known(whom.program(), &Line::Known::habits);
+  return its ? *its : unknownHabits;
+}
+
 uint32_t Conversation::coordinates(const Element& whom) const {
-  return line_->toolkit(whom.program()) == Toolkit::gtk4 ? ATSPI_COORD_TYPE_WINDOW : ATSPI_COORD_TYPE_SCREEN;
+  return habits(whom).tellsPlacesInWindow ? ATSPI_COORD_TYPE_WINDOW : ATSPI_COORD_TYPE_SCREEN;
 }
 
 size_t Conversation::open(const std::string& program) const {

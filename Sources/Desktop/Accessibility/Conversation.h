@@ -25,7 +25,9 @@ class Conversation {
   Conversation& operator=(const Conversation&) = delete;
 
   Line& line() const { return *line_; }
-  /// In which coordinates to ask for places. GTK 4 knows those in the window alone.
+  /// Those of the program's toolkit as far as they are known; `habitsOf` asks for them.
+  const Habits& habits(const Element& whom) const;
+  /// In which coordinates to ask for places.
   uint32_t coordinates(const Element& whom) const;
 
   /// `arguments` may be null. The answer is called from within `step` and `finish`.

@@ -28,7 +28,7 @@ std::vector<Reading> readAll(Conversation& conversation, const std::vector<Eleme
 }  // namespace
 
 bool isActing(Conversation& conversation, const Element& window) {
-  if (toolkitOf(conversation, window) != Toolkit::gtk3) return false;
+  if (!habitsOf(conversation, window).tellsArmedButtons) return false;
   std::vector<Element> level = {window};
   for (int depth = 0; depth < depthOfButtons && !level.empty(); depth++) {
     std::vector<Element> below;

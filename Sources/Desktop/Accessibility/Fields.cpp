@@ -17,11 +17,11 @@ namespace Desktop::Fields {
 
 namespace {
 
-/// Turns places in a field's text into those of its program and back: Qt counts UTF-16 units, all others code points.
+/// Turns places in a field's text into those of its program and back.
 class Count {
  public:
   Count(Conversation& conversation, const Element& field) {
-    if (toolkitOf(conversation, field) != Toolkit::qt) return;
+    if (!habitsOf(conversation, field).countsInUTF16) return;
     conversation.ask(field, Bus::getText, g_variant_new("(ii)", 0, -1), [&](Code, GVariant* values) {
       std::u32string points = Base::codePoints(Values::text(values));
       for (size_t i = 0; i < points.size(); i++) {
@@ -83,31 +83,22 @@ Reply<std::optional<int32_t>> theirLength(Conversation& conversation, const Elem
   return reply;
 }
 
-/// `InsertText` wants the length of the text in bytes from GTK, in UTF-16 units from Qt.
-int32_t lengthFor(Toolkit toolkit, std::string_view text) {
-  return static_cast<int32_t>(toolkit == Toolkit::qt ? Base::utf16Length(text) : text.size());
-}
-
-int32_t unitsFor(Toolkit toolkit, std::string_view text) {
-  return static_cast<int32_t>(toolkit == Toolkit::qt ? Base::utf16Length(text) : Base::codePoints(text).size());
-}
-
 /// Writes a text over what lies between two places, with the caret behind it.
 Code replace(Conversation& conversation, const Element& field, Span span, std::string_view text) {
-  Toolkit toolkit = toolkitOf(conversation, field);
+  const Habits& habits = habitsOf(conversation, field);
   Hands hands(conversation, field);
   const auto length = [&] { return theirLength(conversation, field).value.value_or(0); };
-  // A field of Qt for a file's name takes no empty one: it fills itself again, and its dialog chooses the folder.
   const bool staysFilled =
-      toolkit == Toolkit::qt && !text.empty() && span.from == 0 && span.to > 0 && span.to == length();
+      habits.refillsFields && !text.empty() && span.from == 0 && span.to > 0 && span.to == length();
   if (span.from < span.to && !staysFilled) {
     Code code = hands.act(Bus::deleteText, g_variant_new("(ii)", span.from, span.to));
     if (code != Code::ok) return code;
   }
   if (text.empty()) return Code::ok;
-  const int32_t end = span.from + unitsFor(toolkit, text);
-  Code code = hands.act(Bus::insertText,
-                        g_variant_new("(isi)", span.from, std::string(text).c_str(), lengthFor(toolkit, text)));
+  const auto units = static_cast<int32_t>(Base::utf16Length(text));
+  const int32_t end = span.from + (habits.countsInUTF16 ? units : static_cast<int32_t>(Base::codePoints(text).size()));
+  const int32_t size = habits.countsInUTF16 ? units : static_cast<int32_t>(text.size());
+  Code code = hands.act(Bus::insertText, g_variant_new("(isi)", span.from, std::string(text).c_str(), size));
   if (const int32_t now = staysFilled ? length() : 0; code == Code::ok && now > end) {
     code = hands.act(Bus::deleteText, g_variant_new("(ii)", end, now));
   }
@@ -129,8 +120,7 @@ bool editable(Conversation& conversation, const Element& field) {
     for (const std::string& each : Values::texts(values)) interface |= each == Bus::editableText;
   });
   conversation.finish();
-  // Firefox answers that it changed the text of a page's field, and leaves it as it is.
-  return state && interface && toolkitOf(conversation, field) != Toolkit::gecko;
+  return state && interface && !habitsOf(conversation, field).writesNoFields;
 }
 
 bool holdsChoice(Conversation& conversation, const Element& field) {
@@ -152,9 +142,8 @@ bool holdsChoice(Conversation& conversation, const Element& field) {
 
 bool isNumber(Conversation& conversation, const Element& control) {
   Reading reading = Lookup::read(conversation, control, Detail::glance);
-  // Chromium takes a number for the parts of a date, and leaves them as they are.
-  const bool takesOne = reading.role == ATSPI_ROLE_SLIDER || (reading.role == ATSPI_ROLE_SPIN_BUTTON &&
-                                                              toolkitOf(conversation, control) != Toolkit::chromium);
+  const bool takesOne = reading.role == ATSPI_ROLE_SLIDER ||
+                        (reading.role == ATSPI_ROLE_SPIN_BUTTON && !habitsOf(conversation, control).datesTakeNoNumber);
   return takesOne && reading.properties.enabled.value_or(false);
 }
 
@@ -192,8 +181,7 @@ Code setValue(Conversation& conversation, const Element& field, std::string_view
   // The text of a number field is not its number: the program goes on with the one before.
   if (isNumber(conversation, field)) return setNumber(conversation, field, text);
   if (!editable(conversation, field)) return Code::noAttribute;
-  // GTK 4 answers that it set the contents, and does not; Qt leaves some of the old ones.
-  if (Toolkit toolkit = toolkitOf(conversation, field); toolkit == Toolkit::gtk4 || toolkit == Toolkit::qt) {
+  if (habitsOf(conversation, field).setsNoContents) {
     return replace(conversation, field, {0, theirLength(conversation, field).value.value_or(0)}, text);
   }
   return Hands(conversation, field).act(Bus::setTextContents, g_variant_new("(s)", std::string(text).c_str()));
@@ -204,6 +192,16 @@ Code insert(Conversation& conversation, const Element& field, std::string_view t
   auto [code, span] = selected(conversation, field);
   if (!span) return code == Code::ok ? Code::noValue : code;
   return replace(conversation, field, *span, text);
+}
+
+void tryLetter(Conversation& conversation, const Element& field) {
+  const Reading its = Lookup::read(conversation, field, Detail::glance);
+  const bool mayShowDots = its.properties.role == "AXTextField" && habitsOf(conversation, field).tellsPasswords;
+  if (!mayShowDots || !editable(conversation, field) || theirLength(conversation, field).value != 0) return;
+  Hands hands(conversation, field);
+  if (hands.act(Bus::insertText, g_variant_new("(isi)", 0, "x", 1)) != Code::ok) return;
+  Lookup::read(conversation, field, Detail::full);  // notes what shows
+  hands.act(Bus::deleteText, g_variant_new("(ii)", 0, 1));
 }
 
 Reply<std::optional<int64_t>> length(Conversation& conversation, const Element& field) {

@@ -56,12 +56,12 @@ void endOldActs(Conversation& conversation) {
 /// Where a program can be reached past the bus, empty when it cannot; missing when it does not answer.
 std::optional<std::string> addressOf(Conversation& conversation, const Element& element) {
   Line& line = conversation.line();
-  if (auto known = line.address(element.program())) return known;
+  if (auto known = line.known(element.program(), &Line::Known::address)) return known;
   conversation.ask(rootOf(element), Bus::getApplicationBusAddress, nullptr, [&](Code code, GVariant* values) {
-    if (code != Code::noAnswer) line.setAddress(element.program(), Values::text(values));
+    if (code != Code::noAnswer) line.know(element.program(), &Line::Known::address, Values::text(values));
   });
   conversation.finish();
-  return line.address(element.program());
+  return line.known(element.program(), &Line::Known::address);
 }
 
 }  // namespace

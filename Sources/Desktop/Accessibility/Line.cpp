@@ -99,10 +99,10 @@ void Line::hear(const Message& message) {
   const bool on = Values::switchedOn(message.values());
   const std::string state = Values::text(message.values());
   if (state == "showing") return noteShown(element, on);
-  if (!state.empty()) return on ? setLastFocused(element) : void();
+  if (!state.empty()) return on ? know(element.program(), &Known::focused, element) : void();
   // Qt names the element itself with each event.
   const std::optional<Element> part = Values::named(message.values());
-  if (part) return *part != element ? noteActive(element, *part) : void();
+  if (part) return *part != element ? know(element.program(), &Known::active, std::pair(element, *part)) : void();
   // A menu of GTK 2 that opens for the first time only says that it has the keys now, which is no change of a state.
   noteShown(element, true);
 }
@@ -114,25 +114,6 @@ void Line::noteShown(const Element& element, bool shows) {
   std::erase(shown, element);
   if (shows) shown.push_front(element);
   if (shown.size() > most) shown.pop_back();
-}
-
-void Line::noteActive(const Element& list, const Element& part) {
-  Base::Monitor::Hold hold(monitor_);
-  known_[list.program()].active = {list, part};
-}
-
-std::optional<Element> Line::activeIn(const Element& list) const {
-  Base::Monitor::Hold hold(monitor_);
-  auto found = known_.find(list.program());
-  if (found == known_.end() || !found->second.active || found->second.active->first != list) return std::nullopt;
-  return found->second.active->second;
-}
-
-std::vector<Element> Line::lastShown(const std::string& program) const {
-  Base::Monitor::Hold hold(monitor_);
-  auto found = known_.find(program);
-  if (found == known_.end()) return {};
-  return {found->second.shown.begin(), found->second.shown.end()};
 }
 
 std::unique_ptr<Wire> Line::wire() {
@@ -197,184 +178,6 @@ void Line::keep(OpenAct act) {
 std::vector<OpenAct> Line::takeOpenActs() {
   Base::Monitor::Hold hold(monitor_);
   return std::exchange(openActs_, {});
-}
-
-std::optional<Element> Line::lastFocused(const std::string& program) const {
-  Base::Monitor::Hold hold(monitor_);
-  auto found = known_.find(program);
-  return found == known_.end() ? std::nullopt : found->second.focused;
-}
-
-void Line::setLastFocused(const Element& element) {
-  Base::Monitor::Hold hold(monitor_);
-  known_[element.program()].focused = element;
-}
-
-std::optional<Element> Line::unlisted(const std::string& program) const {
-  Base::Monitor::Hold hold(monitor_);
-  auto found = known_.find(program);
-  return found == known_.end() ? std::nullopt : found->second.unlisted;
-}
-
-void Line::setUnlisted(const Element& dialog) {
-  Base::Monitor::Hold hold(monitor_);
-  known_[dialog.program()].unlisted = dialog;
-}
-
-std::optional<int32_t> Line::pid(const std::string& program) const {
-  Base::Monitor::Hold hold(monitor_);
-  auto found = known_.find(program);
-  return found == known_.end() ? std::nullopt : found->second.pid;
-}
-
-void Line::setPid(const std::string& program, int32_t pid) {
-  Base::Monitor::Hold hold(monitor_);
-  known_[program].pid = pid;
-}
-
-bool Line::concealed(const Element& element) const {
-  Base::Monitor::Hold hold(monitor_);
-  auto found = known_.find(element.program());
-  if (found == known_.end()) return false;
-  const auto its = found->second.concealed.find(element);
-  return its != found->second.concealed.end() && !its->second.goneAt;
-}
-
-bool Line::isPart(const Element& concealed) const {
-  Base::Monitor::Hold hold(monitor_);
-  auto found = known_.find(concealed.program());
-  if (found == known_.end()) return false;
-  const auto its = found->second.concealed.find(concealed);
-  return its != found->second.concealed.end() && its->second.isPart && !its->second.goneAt;
-}
-
-void Line::conceal(const Element& element, Concealed how) {
-  Base::Monitor::Hold hold(monitor_);
-  AllConcealed& all = known_[element.program()].concealed;
-  const auto [its, isNew] = all.try_emplace(element);
-  how.since = isNew || its->second.goneAt ? Base::monotonicClock().now() : its->second.since;
-  how.hasParts |= its->second.hasParts;
-  if (!how.place) how.place = its->second.place;
-  its->second = std::move(how);
-}
-
-void Line::noteChildren(const Element& parent, const std::vector<Element>& children) {
-  std::vector<std::pair<Element, Concealed>> anew;
-  for (const auto& [element, its] : concealedIn(parent.program())) {
-    const bool isHere = its.place && its.place->first == parent && its.place->second < children.size();
-    if (!isHere || std::ranges::count(children, element) > 0) continue;
-    const Element& now = children[its.place->second];
-    if (!concealed(now)) anew.emplace_back(now, its);
-  }
-  for (auto& [element, its] : anew) conceal(element, {.place = its.place, .hasParts = its.hasParts});
-  Base::Monitor::Hold hold(monitor_);
-  const auto known = known_.find(parent.program());
-  if (known == known_.end()) return;
-  std::vector<std::pair<Element, size_t>> shown;
-  for (const auto& [element, place] : known->second.passwords) {
-    const bool isHere = place && place->first == parent && place->second < children.size();
-    if (isHere && std::ranges::count(children, element) == 0)
-      shown.emplace_back(children[place->second], place->second);
-  }
-  for (const auto& [element, at] : shown) known->second.passwords.try_emplace(element, std::pair(parent, at));
-}
-
-void Line::notePassword(const Element& element, std::optional<std::pair<Element, size_t>> place) {
-  constexpr size_t most = 1000;
-  Base::Monitor::Hold hold(monitor_);
-  auto& all = known_[element.program()].passwords;
-  if (all.size() >= most) all.clear();
-  auto& its = all[element];
-  if (place) its = std::move(place);
-}
-
-bool Line::wasPassword(const Element& element) const {
-  Base::Monitor::Hold hold(monitor_);
-  const auto found = known_.find(element.program());
-  return found != known_.end() && found->second.passwords.contains(element);
-}
-
-void Line::noteGone(const Element& concealed) {
-  Base::Monitor::Hold hold(monitor_);
-  known_[concealed.program()].concealed[concealed].goneAt = Base::monotonicClock().now();
-}
-
-Line::AllConcealed Line::concealedIn(const std::string& program) const {
-  Base::Monitor::Hold hold(monitor_);
-  auto found = known_.find(program);
-  return found == known_.end() ? AllConcealed() : found->second.concealed;
-}
-
-std::vector<std::string> Line::concealing() const {
-  Base::Monitor::Hold hold(monitor_);
-  std::vector<std::string> programs;
-  for (const auto& [program, its] : known_) {
-    if (!its.concealed.empty()) programs.push_back(program);
-  }
-  return programs;
-}
-
-void Line::watch(const Element& element, Watched how) {
-  Base::Monitor::Hold hold(monitor_);
-  known_[element.program()].watched[element] = std::move(how);
-}
-
-std::vector<std::pair<Element, Line::Watched>> Line::watchedIn(const std::string& program) const {
-  const double now = Base::monotonicClock().now();
-  std::vector<std::pair<Element, Watched>> all;
-  Base::Monitor::Hold hold(monitor_);
-  const auto found = known_.find(program);
-  if (found == known_.end()) return all;
-  std::ranges::copy_if(found->second.watched, std::back_inserter(all),
-                       [&](const auto& each) { return each.second.until > now; });
-  return all;
-}
-
-void Line::noteCopying(Copying copying) {
-  constexpr size_t most = 100;
-  Base::Monitor::Hold hold(monitor_);
-  for (Copying& each : copying_) {
-    if (each.pid == copying.pid) each.to = std::min(each.to, copying.from);
-  }
-  if (copying.to <= copying.from) return;
-  copying_.push_back(copying);
-  if (copying_.size() > most) copying_.pop_front();
-}
-
-bool Line::copied(int32_t pid, double at) const {
-  Base::Monitor::Hold hold(monitor_);
-  return std::ranges::any_of(copying_,
-                             [&](const Copying& each) { return each.pid == pid && each.from <= at && at <= each.to; });
-}
-
-std::optional<Toolkit> Line::toolkit(const std::string& program) const {
-  Base::Monitor::Hold hold(monitor_);
-  auto found = known_.find(program);
-  return found == known_.end() ? std::nullopt : found->second.toolkit;
-}
-
-void Line::setToolkit(const std::string& program, Toolkit toolkit, bool isGTK2) {
-  Base::Monitor::Hold hold(monitor_);
-  Known& its = known_[program];
-  its.toolkit = toolkit;
-  its.isGTK2 = isGTK2;
-}
-
-bool Line::isGTK2(const std::string& program) const {
-  Base::Monitor::Hold hold(monitor_);
-  auto found = known_.find(program);
-  return found != known_.end() && found->second.isGTK2;
-}
-
-std::optional<std::string> Line::address(const std::string& program) const {
-  Base::Monitor::Hold hold(monitor_);
-  auto found = known_.find(program);
-  return found == known_.end() ? std::nullopt : found->second.address;
-}
-
-void Line::setAddress(const std::string& program, std::string address) {
-  Base::Monitor::Hold hold(monitor_);
-  known_[program].address = std::move(address);
 }
 
 std::shared_ptr<Line> Lines::get() {

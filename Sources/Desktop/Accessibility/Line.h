@@ -3,24 +3,22 @@
 #include <atomic>
 #include <cstdint>
 #include <deque>
-#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
 #include <string>
-#include <unordered_map>
+#include <type_traits>
 #include <vector>
 
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
 #include "Desktop/Accessibility/Element.h"
+#include "Desktop/Accessibility/Habits.h"
+#include "Desktop/Accessibility/Hidden.h"
 #include "Desktop/Accessibility/OpenAct.h"
 #include "Desktop/Accessibility/Wire.h"
 
 namespace Desktop {
-
-/// The toolkits that programs are made with, as far as their answers differ.
-enum class Toolkit { other, gtk3, gtk4, qt, java, chromium, gecko };
 
 /// The way to the accessibility bus, with what is known of the programs there. Any thread.
 class Line {
@@ -49,70 +47,33 @@ class Line {
   void keep(OpenAct act);
   std::vector<OpenAct> takeOpenActs();
 
-  /// The element that last said it got the keyboard focus, or was given it.
-  std::optional<Element> lastFocused(const std::string& program) const;
-  void setLastFocused(const Element& element);
+  /// What is known of a program.
+  struct Known {
+    // Facts that never change.
+    std::optional<int32_t> pid;
+    const Habits* habits = nullptr;      ///< those of its toolkit
+    std::optional<std::string> address;  ///< where it can be reached past the bus; empty when it cannot
 
-  /// The dialog of the program that was last found though the program does not list it.
-  std::optional<Element> unlisted(const std::string& program) const;
-  void setUnlisted(const Element& dialog);
-
-  /// Which of its parts a list or sheet last called the active one.
-  std::optional<Element> activeIn(const Element& list) const;
-
-  /// What last said that it shows, and did not hide since; the newest first.
-  std::vector<Element> lastShown(const std::string& program) const;
-
-  /// An element that reads as a password field. Times are of the monotonic clock.
-  struct Concealed {
-    double since = 0;
-    std::optional<double> goneAt = {};  ///< when it was found gone
-    /// Where it lies. A program may make the element anew, as when a password is shown.
-    std::optional<std::pair<Element, size_t>> place = {};
-    bool isPart = false;    ///< of a text that is concealed, so that its name tells of it too
-    bool hasParts = false;  ///< other elements lie in it
+    std::optional<Element> focused;   ///< what last said that it got the keyboard, or was given it
+    std::optional<Element> unlisted;  ///< the dialog that was last found though the program does not list it
+    /// A list or sheet, and which of its parts it last called the active one.
+    std::optional<std::pair<Element, Element>> active;
+    std::deque<Element> shown;  ///< what last said that it shows, and did not hide since; the newest first
   };
-  using AllConcealed = std::unordered_map<Element, Concealed>;
-  bool concealed(const Element& element) const;
-  bool isPart(const Element& concealed) const;
-  void conceal(const Element& element, Concealed how);
-  /// To be told what lies in an element: what was made anew in place of a concealed one is concealed too.
-  void noteChildren(const Element& parent, const std::vector<Element>& children);
-  void noteGone(const Element& concealed);
-  AllConcealed concealedIn(const std::string& program) const;
-  std::vector<std::string> concealing() const;  ///< the programs that have any
+  /// One of these; what is not known is empty.
+  template <class Fact>
+  Fact known(const std::string& program, Fact Known::*fact) const {
+    Base::Monitor::Hold hold(monitor_);
+    const auto its = known_.find(program);
+    return its == known_.end() ? Fact() : its->second.*fact;
+  }
+  template <class Fact>
+  void know(const std::string& program, Fact Known::*fact, std::type_identity_t<Fact> now) {
+    Base::Monitor::Hold hold(monitor_);
+    known_[program].*fact = std::move(now);
+  }
 
-  /// A field for a password, of which agents read nothing later either, when it shows what it holds. Unlike with what
-  /// is concealed nothing else in its program is hidden for it. `place`: as that of `Concealed`.
-  void notePassword(const Element& element, std::optional<std::pair<Element, size_t>> place);
-  bool wasPassword(const Element& element) const;
-
-  /// A text that is concealed once it has changed in some way, up to a time of the monotonic clock.
-  struct Watched {
-    std::function<bool(const std::string& text)> isOpen;
-    double until = 0;
-  };
-  void watch(const Element& element, Watched how);
-  std::vector<std::pair<Element, Watched>> watchedIn(const std::string& program) const;
-
-  /// A time in which a process copied what is concealed, though it stood where it can be read.
-  struct Copying {
-    int32_t pid = 0;
-    double from = 0, to = 0;
-  };
-  void noteCopying(Copying copying);
-  bool copied(int32_t pid, double at) const;
-
-  // Facts that never change, kept once they are known.
-  std::optional<int32_t> pid(const std::string& program) const;
-  void setPid(const std::string& program, int32_t pid);
-  std::optional<Toolkit> toolkit(const std::string& program) const;
-  void setToolkit(const std::string& program, Toolkit toolkit, bool isGTK2 = false);
-  /// GTK 2 counts as GTK 3, and differs in little.
-  bool isGTK2(const std::string& program) const;
-  /// Where the program can be reached past the bus; empty when it cannot.
-  std::optional<std::string> address(const std::string& program) const;
-  void setAddress(const std::string& program, std::string address);
+  Hidden& hidden() { return hidden_; }
 
  private:
   /// The question to a silent program of which the answer will show that it is back.
@@ -121,24 +82,11 @@ class Line {
     uint32_t question = 0;
     double waited = 0;  ///< when somebody last gave up waiting for it
   };
-  struct Known {
-    std::optional<int32_t> pid;
-    std::optional<Toolkit> toolkit;
-    bool isGTK2 = false;
-    std::optional<std::string> address;
-    std::optional<Element> focused, unlisted = {};
-    std::optional<std::pair<Element, Element>> active = {};  // a list or sheet, and a part of it
-    std::deque<Element> shown = {};
-    AllConcealed concealed = {};
-    std::unordered_map<Element, std::optional<std::pair<Element, size_t>>> passwords = {};  // with their places
-    std::unordered_map<Element, Watched> watched = {};
-  };
 
   Line(std::string address, std::unique_ptr<Wire> ears, double timeout);
   void listen(Wire& ears);
   void hear(const Message& message);
   void noteShown(const Element& element, bool shows);
-  void noteActive(const Element& list, const Element& part);
 
   const std::string address_;
   const double timeout_;
@@ -148,7 +96,7 @@ class Line {
   std::map<std::string, Unanswered> silent_ GUARDED_BY(monitor_);  // by program
   std::map<std::string, Known> known_ GUARDED_BY(monitor_);
   std::vector<OpenAct> openActs_ GUARDED_BY(monitor_);
-  std::deque<Copying> copying_ GUARDED_BY(monitor_);  // the newest last
+  Hidden hidden_;
   Base::Task ears_;
 };
 

@@ -243,8 +243,8 @@ class Area : public std::enable_shared_from_this<Area> {
 
 }  // namespace
 
-bool mayBe(uint32_t role, Toolkit toolkit) {
-  if (toolkit == Toolkit::chromium || toolkit == Toolkit::gecko) {
+bool mayBe(uint32_t role, const Habits& habits) {
+  if (habits.isBrowser) {
     constexpr AtspiRole small[] = {ATSPI_ROLE_STATIC,      ATSPI_ROLE_LINK,      ATSPI_ROLE_HEADING,
                                    ATSPI_ROLE_PUSH_BUTTON, ATSPI_ROLE_IMAGE,     ATSPI_ROLE_TABLE_ROW,
                                    ATSPI_ROLE_TABLE_CELL,  ATSPI_ROLE_LIST_ITEM, ATSPI_ROLE_PAGE_TAB};

@@ -14,7 +14,7 @@ namespace Desktop::LongList {
 constexpr int64_t most = 1000;
 
 /// Whether elements of that role may be long lists. Boxes of rows have all of them ready.
-bool mayBe(uint32_t role, Toolkit toolkit);
+bool mayBe(uint32_t role, const Habits& habits);
 
 using Done = std::function<void(std::vector<Element>)>;
 

@@ -34,8 +34,11 @@ std::optional<Element> innermostFocused(Conversation& conversation, const Elemen
 /// selected before there are several, and tell when another is the active one.
 void goToCell(Conversation& conversation, std::optional<Element>& focused, Reading& reading, Detail detail) {
   if (reading.role != ATSPI_ROLE_TABLE || !reading.states.has(ATSPI_STATE_MANAGES_DESCENDANTS)) return;
-  std::optional<Element> cell = conversation.line().activeIn(*focused);
-  if (!cell) {
+  const auto active = conversation.line().known(focused->program(), &Line::Known::active);
+  std::optional<Element> cell;
+  if (active && active->first == *focused) {
+    cell = active->second;
+  } else {
     conversation.ask(*focused, Bus::getSelectedChild, g_variant_new("(i)", 0),
                      [&](Code, GVariant* values) { cell = Values::element(values); });
     conversation.finish();
@@ -53,14 +56,14 @@ std::optional<int32_t> pidOf(Conversation& conversation, const Element& element)
   if (!element) return std::nullopt;
   const std::string& program = element.program();
   Line& line = conversation.line();
-  if (auto known = line.pid(program)) return known;
+  if (auto known = line.known(program, &Line::Known::pid)) return known;
   conversation.ask(Element("org.freedesktop.DBus", "/org/freedesktop/DBus"),
                    {"org.freedesktop.DBus", "GetConnectionUnixProcessID"}, g_variant_new("(s)", program.c_str()),
                    [&](Code, GVariant* values) {
-                     if (auto number = Values::number(values)) line.setPid(program, int32_t(*number));
+                     if (auto number = Values::number(values)) line.know(program, &Line::Known::pid, int32_t(*number));
                    });
   conversation.finish();
-  return line.pid(program);
+  return line.known(program, &Line::Known::pid);
 }
 
 std::optional<Element> application(Conversation& conversation, int32_t pid) {
@@ -124,41 +127,40 @@ std::string nameOf(Conversation& conversation, const Element& element) {
   return name;
 }
 
-/// The dialogs that Chromium has GTK make are listed by neither. Only what has the keyboard leads to them, and that may
-/// go while they show, as the rows of a folder that was left.
+/// Of a dialog that a program has another toolkit make, neither tells. Only what has the keyboard leads to them, and
+/// that may go while they show, as the rows of a folder that was left.
 std::optional<Element> unlistedDialog(Conversation& conversation, const Element& application,
                                       const std::vector<Reading>& listed) {
   constexpr int mostLevels = 50;
-  if (toolkitOf(conversation, application) != Toolkit::chromium) return std::nullopt;
+  if (!habitsOf(conversation, application).listsOtherWindows) return std::nullopt;
   const std::optional<std::string> title = titleWithKeyboard();
   auto hasTitle = [&](const Reading& each) { return nameOf(conversation, each.element) == *title; };
   if (!title || std::ranges::any_of(listed, hasTitle)) return std::nullopt;
   Line& line = conversation.line();
-  std::optional<Element> element = line.lastFocused(application.program());
+  std::optional<Element> element = line.known(application.program(), &Line::Known::focused);
   for (int i = 0; i < mostLevels && element; i++) {
     const uint32_t role = read(conversation, *element, Detail::glance).role;
     // What a chooser holds calls itself one too.
     const bool mayBe = role == ATSPI_ROLE_FILE_CHOOSER || role == ATSPI_ROLE_DIALOG;
     if (mayBe && nameOf(conversation, *element) == *title) {
-      line.setUnlisted(*element);
+      line.know(application.program(), &Line::Known::unlisted, element);
       return element;
     }
     if (role == ATSPI_ROLE_APPLICATION || role == ATSPI_ROLE_FRAME) break;
     element = parent(conversation, *element).value;
   }
-  const std::optional<Element> known = line.unlisted(application.program());
+  const std::optional<Element> known = line.known(application.program(), &Line::Known::unlisted);
   return known && nameOf(conversation, *known) == *title ? known : std::nullopt;
 }
 
-/// Which of a program's windows has the keyboard. Those of GTK 4 never say so, that of GTK 2 does not while a menu is
-/// open, and that of Chromium goes on saying so behind a dialog.
+/// Which of a program's windows has the keyboard.
 std::vector<Reading>::iterator activeOf(Conversation& conversation, std::vector<Reading>& windows) {
   const auto active =
       std::ranges::find_if(windows, [](const Reading& each) { return each.states.has(ATSPI_STATE_ACTIVE); });
   if (windows.empty()) return active;
-  const Toolkit toolkit = toolkitOf(conversation, windows.front().element);
-  const bool mayNotTell = toolkit == Toolkit::gtk4 || conversation.line().isGTK2(windows.front().element.program());
-  const bool isUnsure = mayNotTell ? active == windows.end() : toolkit == Toolkit::chromium && windows.size() > 1;
+  const Habits& habits = habitsOf(conversation, windows.front().element);
+  const bool isUnsure =
+      (habits.mayTellNoActive && active == windows.end()) || (habits.activeBehindDialogs && windows.size() > 1);
   const std::optional<std::string> title = isUnsure ? titleWithKeyboard() : std::nullopt;
   if (!title) return active;
   const auto named =
@@ -185,14 +187,14 @@ Reply<std::optional<Element>> focusedWindow(Conversation& conversation, const El
 namespace {
 
 /// Whether an element lies in another window than the one with the keyboard. Office programs go on calling the text of
-/// a window behind focused, and Qt the rows of one that is not open. Lists of choices have windows of their own, and do
+/// a window behind focused. Lists of choices have windows of their own, and do
 /// not count.
 bool isBehind(Conversation& conversation, const Reading& reading, const std::vector<Reading>& windows,
               const Element& active) {
   constexpr int mostLevels = 50;
   const std::string& role = reading.properties.role;
   const bool mayBeClosed =
-      (role == "AXRow" || role == "AXCell") && toolkitOf(conversation, reading.element) == Toolkit::qt;
+      (role == "AXRow" || role == "AXCell") && habitsOf(conversation, reading.element).focusesClosedRows;
   if (windows.size() < 2 && !mayBeClosed) return false;
   Element element = reading.element;
   for (int i = 0; i < mostLevels; i++) {
@@ -209,7 +211,7 @@ bool isBehind(Conversation& conversation, const Reading& reading, const std::vec
 
 Focus focus(Conversation& conversation, const Element& application, Detail detail) {
   Reading last;
-  auto known = conversation.line().lastFocused(application.program());
+  auto known = conversation.line().known(application.program(), &Line::Known::focused);
   if (known) Desktop::read(conversation, *known, detail, [&](Reading& each) { last = std::move(each); });
   auto [code, windows] = Lookup::windows(conversation, application, detail);
   Focus focus{.code = code, .windows = windows.size()};
@@ -218,7 +220,7 @@ Focus focus(Conversation& conversation, const Element& application, Detail detai
     focus.window = {active->element, std::move(active->properties)};
   }
   // Another one may have got the keyboard meanwhile; looking through the whole window takes long.
-  if (auto newer = conversation.line().lastFocused(application.program()); newer != known) {
+  if (auto newer = conversation.line().known(application.program(), &Line::Known::focused); newer != known) {
     known = newer;
     last = read(conversation, *newer, detail);
   }
@@ -228,7 +230,7 @@ Focus focus(Conversation& conversation, const Element& application, Detail detai
   if (last.shown && (last.properties.focused || !focus.window)) {
     focus.element = {*known, std::move(last.properties)};
   } else if (auto found = focus.window ? innermostFocused(conversation, focus.window->element) : std::nullopt) {
-    conversation.line().setLastFocused(*found);
+    conversation.line().know(found->program(), &Line::Known::focused, found);
     focus.element = {*found, read(conversation, *found, detail).properties};
   }
   return focus;

@@ -128,6 +128,10 @@ Shortcut shortcutIn(std::string_view binding) {
   return shortcut;
 }
 
+MenuItem menuItem(Conversation& conversation, const Element& item) {
+  return std::move(entries(conversation, {item}).front().item);
+}
+
 Reply<std::vector<MenuItem>> menuItems(Conversation& conversation, const Element& menu) {
   Reply<std::vector<MenuItem>> reply;
   std::vector<Element> children;
@@ -140,14 +144,14 @@ Reply<std::vector<MenuItem>> menuItems(Conversation& conversation, const Element
   // GTK tells hidden entries from those of a closed menu; Qt lists none that are hidden, and office programs call none
   // visible.
   auto isVisible = [](const Entry& entry) { return entry.states.has(ATSPI_STATE_VISIBLE); };
-  const bool isGTK = toolkitOf(conversation, menu) == Toolkit::gtk3, tells = std::ranges::any_of(all, isVisible);
+  const bool wantOpening = habitsOf(conversation, menu).menusWantOpening, tells = std::ranges::any_of(all, isVisible);
   for (Entry& entry : all) {
     entry.item.submenu = submenuOf(entry);
     const bool ticks = entry.role == ATSPI_ROLE_CHECK_MENU_ITEM || entry.role == ATSPI_ROLE_RADIO_MENU_ITEM;
     if (ticks) entry.item.on = entry.states.has(ATSPI_STATE_CHECKED);
-    entry.item.keepsMenu = isGTK && !tells;
-    entry.item.wantsOpening = isGTK && tells;
-    if (!isGTK || !tells || isVisible(entry)) reply.value.push_back(std::move(entry.item));
+    entry.item.keepsMenu = wantOpening && !tells;
+    entry.item.wantsOpening = wantOpening && tells;
+    if (!wantOpening || !tells || isVisible(entry)) reply.value.push_back(std::move(entry.item));
   }
   return reply;
 }

@@ -41,7 +41,7 @@ std::vector<std::optional<Rectangle>> contentsOf(const std::vector<const Window*
 
 bool near(double a, double b, double slack) { return std::abs(a - b) <= slack; }
 
-/// GTK 4 gives no place, and leaves its shadow out of the size.
+/// That some leave out of the size.
 constexpr double shadow = 64;
 
 /// How a program counts if the rectangle that it tells is this one of the screen.
@@ -52,10 +52,10 @@ struct Fit {
 
 double factorOf(double its, double ours, double steps) { return std::max(std::round(ours / its * steps), 1.0) / steps; }
 
-Fit fitWith(double factor, const Rectangle& told, const Rectangle& lies, bool isGTK4) {
+Fit fitWith(double factor, const Rectangle& told, const Rectangle& lies, const Habits& habits) {
   const double width = told.width * factor, height = told.height * factor;
   auto isAsLarge = [&](double slack) { return near(width, lies.width, slack) && near(height, lies.height, slack); };
-  if (isGTK4) {
+  if (habits.tellsPlacesInWindow) {
     const Point corner = {lies.x + (lies.width - width) / 2, lies.y + (lies.height - height) / 2};
     // It counts from within the window's border, and leaves that out twice.
     const Point inside = {2 * told.x, 2 * told.y};
@@ -72,21 +72,19 @@ Fit fitWith(double factor, const Rectangle& told, const Rectangle& lies, bool is
   return {{{told.x, told.y}, {lies.x, lies.y}, factor}, isAsLarge(slack) ? 2 : 1};
 }
 
-/// The toolkits of GNOME know whole factors alone. Programs of KDE follow the size of the desktop's letters, which is
-/// set in dots for an inch, 96 of them for a factor of 1.
-Fit fit(const Rectangle& told, const Rectangle& lies, Toolkit toolkit) {
-  const bool isGTK4 = toolkit == Toolkit::gtk4;
-  const double steps = isGTK4 || toolkit == Toolkit::gtk3 ? 1 : 4;
-  const double factor = factorOf(told.width, lies.width, steps);
-  const bool isOne = factor == factorOf(told.height, lies.height, steps);
-  const Fit plain = isOne ? fitWith(factor, told, lies, isGTK4) : Fit();
-  if (toolkit != Toolkit::qt || plain.quality > 1) return plain;
+/// Some programs follow the size of the desktop's letters, which is set in dots for an inch, 96 of them for a factor of
+/// 1.
+Fit fit(const Rectangle& told, const Rectangle& lies, const Habits& habits) {
+  const double factor = factorOf(told.width, lies.width, habits.stepsOfFactor);
+  const bool isOne = factor == factorOf(told.height, lies.height, habits.stepsOfFactor);
+  const Fit plain = isOne ? fitWith(factor, told, lies, habits) : Fit();
+  if (!habits.followsLetters || plain.quality > 1) return plain;
   constexpr double dots = 96;
   const bool isWide = told.width > told.height;
   const double fine = isWide ? factorOf(told.width, lies.width, dots) : factorOf(told.height, lies.height, dots);
   // A window that is just taking another size looks so too.
   constexpr double least = 0.03;
-  const Fit its = std::abs(fine - factor) < least ? Fit() : fitWith(fine, told, lies, isGTK4);
+  const Fit its = std::abs(fine - factor) < least ? Fit() : fitWith(fine, told, lies, habits);
   return its.quality > 1 ? its : plain;
 }
 
@@ -148,7 +146,7 @@ Element windowAround(Conversation& conversation, Element element) {
 }
 
 bool isInClosedWindow(Conversation& conversation, Element element) {
-  if (toolkitOf(conversation, element) != Toolkit::gtk4) return false;
+  if (!habitsOf(conversation, element).keepsClosedWindows) return false;
   const auto [code, windows] = Lookup::windows(conversation, rootOf(element));
   for (int i = 0; i < mostSteps && code == Code::ok; i++) {
     if (std::ranges::count(windows, element, &Reading::element) > 0) return false;
@@ -178,7 +176,7 @@ std::vector<Places::Listed> Places::listed(int32_t pid) {
 }
 
 /// How a program counts that draws the desktop's background, which is on no list.
-std::optional<Ground> Places::onBackground(const Rectangle& told, Toolkit toolkit) {
+std::optional<Ground> Places::onBackground(const Rectangle& told, const Habits& habits) {
   std::vector<Rectangle> backgrounds;
   for (const Display& each : windows_.displays()) backgrounds.push_back(each.frame);
   if (auto x = X11::shared()) {
@@ -186,20 +184,20 @@ std::optional<Ground> Places::onBackground(const Rectangle& told, Toolkit toolki
       backgrounds.push_back({0, 0, double(all->width), double(all->height)});
   }
   for (const Rectangle& each : backgrounds) {
-    if (const Fit its = fit(told, each, toolkit); its.quality == 3) return its.ground;
+    if (const Fit its = fit(told, each, habits); its.quality == 3) return its.ground;
   }
   return std::nullopt;
 }
 
 /// Among the windows that are where the program says, else among those as large, else among all, the one whose title
 /// begins most like the element's, whatever the program writes behind it.
-Places::Found Places::match(const Told& told, const std::vector<Listed>& listed, Toolkit toolkit) {
+Places::Found Places::match(const Told& told, const std::vector<Listed>& listed, const Habits& habits) {
   Found best;
   std::pair<int, size_t> most = {0, 0};
   for (const Listed& each : listed) {
     Fit fits;
     for (const Rectangle& lies : {each.content, each.frame}) {
-      const Fit its = told.frame ? fit(*told.frame, lies, toolkit) : Fit();
+      const Fit its = told.frame ? fit(*told.frame, lies, habits) : Fit();
       if (its.quality > fits.quality) fits = its;
     }
     const std::string title = each.window->title.value_or("");
@@ -210,7 +208,7 @@ Places::Found Places::match(const Told& told, const std::vector<Listed>& listed,
     best = {each.window->number, fits.quality > 0 ? std::optional(fits.ground) : std::nullopt};
   }
   if (most.first < 2 && told.frame) {
-    if (auto background = onBackground(*told.frame, toolkit)) best.ground = background;
+    if (auto background = onBackground(*told.frame, habits)) best.ground = background;
   }
   return best;
 }
@@ -231,16 +229,16 @@ void Places::look(Program& program, const std::vector<Element>& windows) {
 void Places::find(Program& program, const std::vector<Element>& windows, std::vector<Told> told) {
   const auto pid = windows.empty() ? std::nullopt : Lookup::pidOf(conversation_, windows.front());
   if (!pid) return;
-  const Toolkit toolkit = toolkitOf(conversation_, windows.front());
-  if (toolkit == Toolkit::gtk4) {  // they may have been asked as others are
+  const Habits& habits = habitsOf(conversation_, windows.front());
+  if (habits.tellsPlacesInWindow) {  // they may have been asked as others are
     for (size_t i = 0; i < windows.size(); i++) ask(windows[i], told[i]);
     conversation_.finish();
   }
   const std::vector<Listed> listed = this->listed(*pid);
   for (size_t i = 0; i < windows.size(); i++) {
-    const bool isPlaced = told[i].frame || toolkit != Toolkit::java;
+    const bool isPlaced = told[i].frame || !habits.tellsNoWindowPlace;
     if (!isPlaced) told[i].frame = firstFrameIn(windows[i]);
-    Found found = match(told[i], listed, toolkit);
+    Found found = match(told[i], listed, habits);
     const auto its = std::ranges::find_if(
         listed, [&](const Listed& each) { return found.ground && found.number == each.window->number; });
     if (!isPlaced && its != listed.end()) found.frame = its->content;
@@ -248,7 +246,7 @@ void Places::find(Program& program, const std::vector<Element>& windows, std::ve
   }
 }
 
-/// Java tells no place of its windows, and those of all that lies in them: what fills the window comes first.
+/// Of a window whose program tells no place: what fills it comes first.
 std::optional<Rectangle> Places::firstFrameIn(const Element& window) {
   const std::vector<Reading> inside = Lookup::children(conversation_, window, Detail::full).value;
   const auto first =
@@ -300,20 +298,20 @@ std::vector<Element> Places::openMenus(const Element& application) {
   if (!any) return {};
   constexpr uint32_t roles[] = {ATSPI_ROLE_POPUP_MENU, ATSPI_ROLE_MENU, ATSPI_ROLE_LIST, ATSPI_ROLE_LIST_BOX};
   std::vector<Reading> shown;
-  for (const Element& each : conversation_.line().lastShown(application.program())) {
+  for (const Element& each : conversation_.line().known(application.program(), &Line::Known::shown)) {
     read(conversation_, each, Detail::glance, [&](Reading& reading) {
       if (reading.shown && std::ranges::count(roles, reading.role) > 0) shown.push_back(std::move(reading));
     });
   }
   conversation_.finish();
-  const Toolkit toolkit = toolkitOf(conversation_, application);
+  const Habits& habits = habitsOf(conversation_, application);
   std::vector<Listed> popups = listed(*pid);
   std::erase_if(popups, [](const Listed& each) { return each.window->layer == 0 || !each.window->onScreen; });
   std::vector<Element> open;
   for (const Reading& each : shown) {
     const auto told = Lookup::read(conversation_, each.element, Detail::full).properties.frame;
     const bool isOne = told && std::ranges::any_of(popups, [&](const Listed& popup) {
-                         return fit(*told, popup.content, toolkit).quality == 3;
+                         return fit(*told, popup.content, habits).quality == 3;
                        });
     if (isOne) open.push_back(each.element);
   }
@@ -321,9 +319,7 @@ std::vector<Element> Places::openMenus(const Element& application) {
 }
 
 std::vector<Rectangle> Places::popupsOf(const Element& element) {
-  if (!element) return {};
-  const bool isGTK4 = toolkitOf(conversation_, element) == Toolkit::gtk4;
-  if (!isGTK4 && !conversation_.line().isGTK2(element.program())) return {};
+  if (!element || !habitsOf(conversation_, element).tellsNoPopupPlace) return {};
   const auto pid = Lookup::pidOf(conversation_, rootOf(element));
   std::vector<Rectangle> open;
   for (const Listed& each : pid ? listed(*pid) : std::vector<Listed>()) {
@@ -334,10 +330,10 @@ std::vector<Rectangle> Places::popupsOf(const Element& element) {
 
 std::optional<Ground> Places::groundOf(const Element& element) {
   const std::optional<Ground> ground = groundOfWindow(element);
-  const Toolkit toolkit = ground ? toolkitOf(conversation_, element) : Toolkit::other;
-  if (toolkit == Toolkit::chromium && ground->factor != 1 && isOfPage(conversation_, element)) return ground->ofPages();
-  const bool mayHavePopovers = toolkit == Toolkit::gtk4;
-  const std::vector<Rectangle> popovers = mayHavePopovers ? popupsOf(element) : std::vector<Rectangle>();
+  if (!ground) return ground;
+  const bool mayBeInPage = ground->factor != 1 && habitsOf(conversation_, element).pagesCountPixels;
+  if (mayBeInPage && isOfPage(conversation_, element)) return ground->ofPages();
+  const std::vector<Rectangle> popovers = popupsOf(element);
   if (popovers.empty()) return ground;
   Element each = element;
   for (int i = 0; i < mostSteps; i++) {
@@ -392,8 +388,8 @@ Reply<std::optional<Element>> Places::at(const Element& application, Point point
     place = its;
   }
   if (!front) return {code, std::nullopt};
-  // Chromium counts in its pages in another way than around them, and asks them as if it did not.
-  const bool isAskable = front->ground->factor == 1 || toolkitOf(conversation_, application) != Toolkit::chromium;
+  // A program that counts in its pages in another way than around them asks them as if it did not.
+  const bool isAskable = front->ground->factor == 1 || !habitsOf(conversation_, application).pagesCountPixels;
   const Element asked =
       isAskable ? askedFor(conversation_, front->element, front->ground->within(point)) : front->element;
   return {code, innermost(conversation_, {asked, front->ground}, point)};

@@ -76,9 +76,9 @@ class Places {
   void look(Program& program, const std::vector<Element>& windows);
   void find(Program& program, const std::vector<Element>& windows, std::vector<Told> told);
   std::optional<Rectangle> firstFrameIn(const Element& window);
-  Found match(const Told& told, const std::vector<Listed>& listed, Toolkit toolkit);
+  Found match(const Told& told, const std::vector<Listed>& listed, const Habits& habits);
   std::vector<Listed> listed(int32_t pid);
-  std::optional<Ground> onBackground(const Rectangle& told, Toolkit toolkit);
+  std::optional<Ground> onBackground(const Rectangle& told, const Habits& habits);
   const std::vector<Window>& all();
 
   Conversation& conversation_;

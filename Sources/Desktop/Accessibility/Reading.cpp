@@ -13,16 +13,13 @@ namespace Desktop {
 
 namespace {
 
-constexpr std::string_view gtk2 = "GAIL";
-
-Toolkit toolkitNamed(std::string_view name) {
-  if (name == "gtk" || name == gtk2) return Toolkit::gtk3;  // that of GTK 2 is its forerunner
-  if (name == "GTK") return Toolkit::gtk4;
-  if (name == "Qt") return Toolkit::qt;
-  if (name == "J2SE-access-bridge") return Toolkit::java;
-  if (name == "Chromium") return Toolkit::chromium;
-  if (name == "Gecko") return Toolkit::gecko;
-  return Toolkit::other;
+/// Asks a program for its toolkit, whose habits are known once `done` is called.
+void askToolkit(Conversation& conversation, const std::string& program, Conversation::Answer done) {
+  conversation.get(Element(program, rootPath), Bus::toolkitName,
+                   [&line = conversation.line(), program, done = std::move(done)](Code code, GVariant* values) {
+                     if (code == Code::ok) line.know(program, &Line::Known::habits, &habitsNamed(Values::text(values)));
+                     done(code, values);
+                   });
 }
 
 bool oneOf(std::string_view role, std::initializer_list<std::string_view> roles) {
@@ -34,8 +31,8 @@ bool isPlain(std::string_view role) {
   return oneOf(role, {"AXGroup", "AXStaticText", "AXScrollArea", "AXScrollBar", "AXUnknown"});
 }
 
-/// GTK 4 joins a button's own name and that of the label in it, also when they are the same, but for the mark of the
-/// letter that chooses the button: "_Quit Quit".
+/// The two names of a button that were joined may be the same, but for the mark of the letter that chooses it: "_Quit
+/// Quit".
 std::string saidOnce(const std::string& name) {
   for (size_t at = name.find(' ', name.size() / 2 - name.size() / 16); at != name.npos && at <= name.size() / 2 + 1;
        at = name.find(' ', at + 1)) {
@@ -45,7 +42,7 @@ std::string saidOnce(const std::string& name) {
   return name;
 }
 
-/// Qt gives what shows beside the pointer as it was written, which may be as a page.
+/// What was written as a page.
 std::string withoutTags(std::string text) {
   if (!text.starts_with('<')) return text;
   std::string plain;
@@ -76,7 +73,8 @@ class Job : public std::enable_shared_from_this<Job> {
       job.statesRead_ = code == Code::ok;
       job.it_.states = Values::states(values);
     });
-    if (!conversation_.line().toolkit(it_.element.program())) askToolkit();
+    if (!conversation_.line().known(it_.element.program(), &Line::Known::habits))
+      askToolkit(conversation_, it_.element.program(), part([](Job&, Code, GVariant*) {}));
     // With little under way it is the rounds that take time, with much the questions.
     bool littleUnderWay = conversation_.open(it_.element.program()) < Conversation::most / 4;
     if (detail_ != Detail::glance && littleUnderWay) askCommon();
@@ -103,26 +101,17 @@ class Job : public std::enable_shared_from_this<Job> {
   }
 
   void finish() {
-    if (it_.properties.concealed && conversation_.line().isPart(it_.element)) {
+    if (it_.properties.concealed && hidden().isPart(it_.element)) {
       Properties& properties = it_.properties;
       for (std::string* each : {&properties.title, &properties.description, &properties.placeholder}) each->clear();
     }
     if (auto done = std::exchange(done_, nullptr)) done(it_);
   }
 
-  void askToolkit() {
-    conversation_.get(rootOf(it_.element), Bus::toolkitName, part([](Job& job, Code code, GVariant* values) {
-                        if (code != Code::ok) return;
-                        const std::string name = Values::text(values);
-                        job.conversation_.line().setToolkit(job.it_.element.program(), toolkitNamed(name),
-                                                            name == gtk2);
-                      }));
-  }
+  Hidden& hidden() const { return conversation_.line().hidden(); }
+  const Habits& habits() const { return conversation_.habits(it_.element); }
 
-  bool inBrowser() const { return toolkit() == Toolkit::chromium || toolkit() == Toolkit::gecko; }
-
-  /// Whether the element's words are a text of its own, and no name or elements in it: so it is in documents, and in
-  /// the pages of all browsers but one.
+  /// Whether the element's words are a text of its own, and no name or elements in it.
   bool holdsWords() const {
     constexpr uint32_t inDocuments[] = {ATSPI_ROLE_HEADING, ATSPI_ROLE_PARAGRAPH, ATSPI_ROLE_PAGE,
                                         ATSPI_ROLE_CAPTION, ATSPI_ROLE_FOOTNOTE,  ATSPI_ROLE_BLOCK_QUOTE};
@@ -130,73 +119,55 @@ class Job : public std::enable_shared_from_this<Job> {
         ATSPI_ROLE_SECTION,           ATSPI_ROLE_LABEL,          ATSPI_ROLE_LIST_ITEM,
         ATSPI_ROLE_TABLE_CELL,        ATSPI_ROLE_STATIC,         ATSPI_ROLE_DESCRIPTION_TERM,
         ATSPI_ROLE_DESCRIPTION_VALUE, ATSPI_ROLE_DOCUMENT_FRAME, ATSPI_ROLE_ARTICLE};
-    if (toolkit() == Toolkit::chromium || isField(it_.properties.role)) return false;
-    const bool isPage = toolkit() == Toolkit::gecko || toolkit() == Toolkit::other || toolkit() == Toolkit::java;
-    return std::ranges::count(inDocuments, it_.role) > 0 || (isPage && std::ranges::count(inPages, it_.role) > 0);
+    if (isField(it_.properties.role)) return false;
+    return (habits().paragraphsHoldWords && std::ranges::count(inDocuments, it_.role) > 0) ||
+           (habits().boxesHoldWords && std::ranges::count(inPages, it_.role) > 0);
   }
 
-  /// Qt tells where the rows of a list are that are scrolled out of sight, but not that they show.
-  bool mayBeScrolledAway() const { return toolkit() == Toolkit::qt && oneOf(it_.properties.role, {"AXRow", "AXCell"}); }
+  bool mayBeScrolledAway() const {
+    return habits().hiddenRowsHavePlaces && oneOf(it_.properties.role, {"AXRow", "AXCell"});
+  }
 
-  /// In programs of GTK 3 the boxes between a window and a page in it say nothing of themselves. What is hidden there
-  /// has no place.
   bool mayHoldPage() const {
-    const std::optional<Toolkit> known = conversation_.line().toolkit(it_.element.program());
     const bool isBox = it_.role == ATSPI_ROLE_FILLER || it_.role == ATSPI_ROLE_SCROLL_PANE;
-    return isBox && !it_.states.has(ATSPI_STATE_VISIBLE) && known.value_or(Toolkit::gtk3) == Toolkit::gtk3;
+    return isBox && !it_.states.has(ATSPI_STATE_VISIBLE) && habits().boxesTellNothing;
   }
 
-  /// The items of an open menu of GTK 2 do not say that they show. Those of a closed one have no place.
   bool mayBeInOpenMenu() const {
     const bool isItem = oneOf(it_.properties.role, {"AXMenu", "AXMenuItem"});
-    return isItem && it_.states.has(ATSPI_STATE_VISIBLE) && conversation_.line().isGTK2(it_.element.program());
+    return isItem && it_.states.has(ATSPI_STATE_VISIBLE) && habits().itemsTellNothing;
   }
-
-  Toolkit toolkit() const { return conversation_.line().toolkit(it_.element.program()).value_or(Toolkit::other); }
 
   /// Closed menus keep their contents in the tree, and say so in different ways.
   bool isShown() const {
     bool showing = it_.states.has(ATSPI_STATE_SHOWING);
     bool onlyWhenOpen = oneOf(it_.properties.role, {"AXMenu", "AXMenuItem"}) || it_.role == ATSPI_ROLE_SEPARATOR;
-    if (onlyWhenOpen && toolkit() != Toolkit::gtk4) return showing;
+    if (onlyWhenOpen && !habits().listsOnlyOpenMenus) return showing;
     return showing || it_.states.has(ATSPI_STATE_VISIBLE);
   }
 
   void describe() {
     Properties& properties = it_.properties;
     if (properties.code != Code::ok) return;
-    properties.role = roleName(it_.role, it_.states);
-    // A label of a web page is the frame around its words, and often around the field that they name.
-    if (it_.role == ATSPI_ROLE_LABEL && inBrowser()) properties.role = "AXGroup";
-    if (properties.role == "AXSecureTextField") properties.subrole = properties.role;
-    notePassword();
-    properties.concealed = conversation_.line().concealed(it_.element) ||
-                           (isField(properties.role) && properties.role != "AXSecureTextField" &&
-                            conversation_.line().wasPassword(it_.element));
-    if (properties.concealed) properties.plainRole = std::exchange(properties.role, "AXSecureTextField");
-    if (it_.role == ATSPI_ROLE_TERMINAL) properties.subrole = "AXTerminal";
+    takeRole();
     it_.shown = isShown();
     const bool holdsPage = it_.role == ATSPI_ROLE_DOCUMENT_WEB || it_.role == ATSPI_ROLE_INTERNAL_FRAME ||
                            it_.role == ATSPI_ROLE_SCROLL_PANE;
-    it_.isHiddenPage = holdsPage && toolkit() == Toolkit::gecko && !it_.states.has(ATSPI_STATE_SHOWING);
+    it_.isHiddenPage = holdsPage && habits().listsHiddenPages && !it_.states.has(ATSPI_STATE_SHOWING);
     properties.focused = it_.states.has(ATSPI_STATE_FOCUSED);
     properties.selected = it_.states.has(ATSPI_STATE_SELECTED);
-    const bool tellsEditable = toolkit() == Toolkit::gtk3 || toolkit() == Toolkit::qt;
-    // Qt does not call its fields for numbers editable.
     const bool isEditable =
-        it_.states.has(ATSPI_STATE_EDITABLE) || (it_.role == ATSPI_ROLE_SPIN_BUTTON && toolkit() == Toolkit::qt);
-    properties.readOnly = statesRead_ && tellsEditable && properties.role == "AXTextField" &&
+        it_.states.has(ATSPI_STATE_EDITABLE) || (it_.role == ATSPI_ROLE_SPIN_BUTTON && habits().callsNumbersReadOnly);
+    properties.readOnly = statesRead_ && habits().tellsEditable && properties.role == "AXTextField" &&
                           (!isEditable || it_.states.has(ATSPI_STATE_READ_ONLY));
-    // Qt calls the tab in front focused, wherever the keyboard is.
-    if (it_.role == ATSPI_ROLE_PAGE_TAB && toolkit() == Toolkit::qt) {
+    if (it_.role == ATSPI_ROLE_PAGE_TAB && habits().focusesTabInFront) {
       properties.selected = std::exchange(properties.focused, false);
     }
     properties.loading = it_.role == ATSPI_ROLE_DOCUMENT_WEB && it_.states.has(ATSPI_STATE_BUSY);
     // File managers tell nothing of their icons.
     const bool tells = it_.role != ATSPI_ROLE_APPLICATION && it_.role != ATSPI_ROLE_ICON;
     if (statesRead_) properties.enabled = isEnabled(it_.states) || !tells;
-    // A page of GTK 3 is its own tab, and has none to be pressed where the tabs are hidden.
-    bool hiddenTab = it_.role == ATSPI_ROLE_PAGE_TAB && properties.enabled == false && toolkit() == Toolkit::gtk3;
+    bool hiddenTab = it_.role == ATSPI_ROLE_PAGE_TAB && properties.enabled == false && habits().tabsArePages;
     if (hiddenTab) {
       properties.role = "AXGroup";
       properties.enabled = true;
@@ -210,19 +181,39 @@ class Job : public std::enable_shared_from_this<Job> {
     askDetails();
   }
 
+  /// What agents do not read is a field for a password, whatever its program calls it.
+  void takeRole() {
+    Properties& properties = it_.properties;
+    properties.role = roleName(it_.role, it_.states);
+    // A label of a web page is the frame around its words, and often around the field that they name.
+    if (it_.role == ATSPI_ROLE_LABEL && habits().isBrowser) properties.role = "AXGroup";
+    if (mayShowDots() && hidden().showsDots(it_.element)) properties.role = "AXSecureTextField";
+    properties.subrole.reset();
+    if (properties.role == "AXSecureTextField") properties.subrole = properties.role;
+    if (it_.role == ATSPI_ROLE_TERMINAL) properties.subrole = "AXTerminal";
+    notePassword();
+    properties.concealed =
+        hidden().concealed(it_.element) ||
+        (isField(properties.role) && properties.role != "AXSecureTextField" && hidden().wasPassword(it_.element));
+    properties.plainRole = properties.concealed ? std::exchange(properties.role, "AXSecureTextField") : "";
+  }
+
+  /// Whether it may be a field for a password that calls itself a plain one.
+  bool mayShowDots() const { return habits().tellsPasswords && roleName(it_.role, it_.states) == "AXTextField"; }
+
   /// Its place is asked once: a page may make the field anew to show what is in it.
   void notePassword() {
-    if (it_.properties.role != "AXSecureTextField" || conversation_.line().wasPassword(it_.element)) return;
-    conversation_.line().notePassword(it_.element, {});
+    if (it_.properties.role != "AXSecureTextField" || hidden().wasPassword(it_.element)) return;
+    hidden().notePassword(it_.element, {});
     conversation_.get(
         it_.element, Bus::parent, part([](Job& job, Code, GVariant* values) {
           const std::optional<Element> parent = Values::element(values);
           if (!parent) return;
           job.conversation_.ask(
               job.it_.element, Bus::getIndexInParent, nullptr,
-              [line = &job.conversation_.line(), element = job.it_.element, parent = *parent](Code, GVariant* values) {
+              [hidden = &job.hidden(), element = job.it_.element, parent = *parent](Code, GVariant* values) {
                 const auto at = Values::number(values);
-                if (at && *at >= 0) line->notePassword(element, std::pair(parent, static_cast<size_t>(*at)));
+                if (at && *at >= 0) hidden->notePassword(element, Hidden::Place{parent, static_cast<size_t>(*at)});
               });
         }));
   }
@@ -260,8 +251,7 @@ class Job : public std::enable_shared_from_this<Job> {
     commonAsked_ = true;
     if (detail_ != Detail::contents) askName();
     if (detail_ == Detail::full) askDescription();
-    // Only the frame tells what is drawn in GTK.
-    if (detail_ != Detail::contents || toolkit() == Toolkit::gtk3 || toolkit() == Toolkit::gtk4) askFrame();
+    if (detail_ != Detail::contents || habits().hiddenHasNoPlace) askFrame();
   }
 
   void askFrame() {
@@ -274,7 +264,7 @@ class Job : public std::enable_shared_from_this<Job> {
   }
 
   void askChildren() {
-    bool leaf = it_.properties.concealed || (it_.role == ATSPI_ROLE_LABEL && !inBrowser());
+    bool leaf = it_.properties.concealed || (it_.role == ATSPI_ROLE_LABEL && !habits().isBrowser);
     if (leaf) return;
     // What holds a page of another process lists no children, and has one.
     if (mayHoldPage()) {
@@ -283,7 +273,7 @@ class Job : public std::enable_shared_from_this<Job> {
         if (page && job.it_.children.empty()) job.it_.children.push_back(std::move(*page));
       });
     }
-    if (!LongList::mayBe(it_.role, toolkit())) return askAllChildren();
+    if (!LongList::mayBe(it_.role, habits())) return askAllChildren();
     get(Bus::childCount, [](Job& job, Code, GVariant* values) {
       const int64_t count = Values::number(values).value_or(0);
       if (count > LongList::most) {
@@ -296,17 +286,16 @@ class Job : public std::enable_shared_from_this<Job> {
   void askAllChildren() {
     ask(Bus::getChildren, nullptr, [](Job& job, Code, GVariant* values) {
       if (auto all = Values::elements(values); !all.empty()) job.it_.children = std::move(all);
-      job.conversation_.line().noteChildren(job.it_.element, job.it_.children);
+      job.hidden().noteChildren(job.it_.element, job.it_.children);
     });
   }
 
   void useName() {
-    if (toolkit() == Toolkit::gtk4) name_ = saidOnce(name_);
+    if (habits().joinsNames) name_ = saidOnce(name_);
     // GTK 3 leaves room for the shortcut behind an item's name.
     if (it_.properties.role == "AXMenuItem" || it_.properties.role == "AXMenu") name_ = Base::trimmed(name_);
-    if (toolkit() == Toolkit::qt) name_ = withoutTags(std::move(name_));
-    // GTK 4 gives the name of its class where there is no other.
-    bool ofClass = toolkit() == Toolkit::gtk4 && (name_.starts_with("Gtk") || name_.starts_with("Adw"));
+    if (habits().writesNamesAsPages) name_ = withoutTags(std::move(name_));
+    const bool ofClass = habits().joinsNames && (name_.starts_with("Gtk") || name_.starts_with("Adw"));
     if (ofClass) {
       it_.isPopover = name_ == "GtkPopover" || name_ == "GtkPopoverMenu";
       return;
@@ -317,11 +306,11 @@ class Job : public std::enable_shared_from_this<Job> {
       name_ = std::move(words_);
       if (it_.properties.role == "AXGroup" || it_.properties.role == "AXUnknown") it_.properties.role = "AXStaticText";
     }
-    if (it_.role == ATSPI_ROLE_LABEL && inBrowser() && !name_.empty() && it_.children.empty()) {
+    if (it_.role == ATSPI_ROLE_LABEL && habits().isBrowser && !name_.empty() && it_.children.empty()) {
       it_.properties.role = "AXStaticText";
     }
     // A pop-up button is named by what is chosen in it.
-    bool chosen = it_.role == ATSPI_ROLE_COMBO_BOX && !inBrowser();
+    bool chosen = it_.role == ATSPI_ROLE_COMBO_BOX && !habits().isBrowser;
     if (chosen && !it_.properties.value) {
       it_.properties.value = std::move(name_);
     } else {
@@ -330,9 +319,9 @@ class Job : public std::enable_shared_from_this<Job> {
   }
 
   void askAttributes() {
-    bool worthIt =
-        inBrowser() ? !isPlain(it_.properties.role) || it_.role == ATSPI_ROLE_LANDMARK : isField(it_.properties.role);
-    if (toolkit() == Toolkit::qt || (!worthIt && detail_ != Detail::full)) return;
+    bool worthIt = habits().isBrowser ? !isPlain(it_.properties.role) || it_.role == ATSPI_ROLE_LANDMARK
+                                      : isField(it_.properties.role);
+    if (!habits().hasAttributes || (!worthIt && detail_ != Detail::full)) return;
     ask(Bus::getAttributes, nullptr, [](Job& job, Code, GVariant* values) {
       auto attributes = Values::attributes(values);
       if (auto found = attributes.find("placeholder-text"); found != attributes.end()) {
@@ -364,8 +353,7 @@ class Job : public std::enable_shared_from_this<Job> {
       case ATSPI_ROLE_TREE_ITEM:
       case ATSPI_ROLE_TABLE_CELL:
       case ATSPI_ROLE_LIST_ITEM:
-        // Qt does not tell a box without a tick from a cell without a box.
-        if (it_.states.has(ATSPI_STATE_CHECKED) && toolkit() == Toolkit::qt) it_.properties.value = "checked";
+        if (it_.states.has(ATSPI_STATE_CHECKED) && habits().tellsOnlyTicks) it_.properties.value = "checked";
         break;
       case ATSPI_ROLE_SLIDER:
       case ATSPI_ROLE_PROGRESS_BAR:
@@ -375,40 +363,36 @@ class Job : public std::enable_shared_from_this<Job> {
         });
         return;
       case ATSPI_ROLE_COMBO_BOX:
-        if (inBrowser()) askChoice();
+        if (habits().isBrowser) askChoice();
         break;
       default:
         break;
     }
     if (holdsWords()) return askWords();
     if (!isField(it_.properties.role) && !isSheetCell(it_.role, it_.states)) return;
-    ask(Bus::getText, g_variant_new("(ii)", 0, toolkit() == Toolkit::gtk4 ? G_MAXINT : -1),
-        [](Job& job, Code code, GVariant* values) {
-          std::string text = Values::text(values);
-          if (code != Code::ok || (text.empty() && job.it_.properties.value)) return;
-          if (job.toolkit() == Toolkit::gtk4 && job.it_.properties.role == "AXTextField") job.askWhatShows(text);
-          if (!job.inBrowser() || !RichText::hasMarks(text)) return job.setValue(std::move(text));
-          job.askParts(std::move(text),
-                       [](Job& job, std::optional<std::string> whole) { job.setValue(std::move(whole)); });
-        });
+    ask(Bus::getText, g_variant_new("(ii)", 0, habits().endOfText), [](Job& job, Code code, GVariant* values) {
+      std::string text = Values::text(values);
+      if (code != Code::ok || (text.empty() && job.it_.properties.value)) return;
+      if (job.mayShowDots() && !text.empty()) job.askWhatShows(text);
+      if (!job.habits().isBrowser || !RichText::hasMarks(text)) return job.setValue(std::move(text));
+      job.askParts(std::move(text), [](Job& job, std::optional<std::string> whole) { job.setValue(std::move(whole)); });
+    });
   }
 
-  /// An entry of GTK 4 that shows dots calls itself a plain one, and tells what was typed. Only its letters one by one
-  /// come as they show.
+  /// Whether a field that tells its text shows dots: only letters one by one come as they show.
   void askWhatShows(const std::string& text) {
     words_ = text;
     ask(Bus::getStringAtOffset, g_variant_new("(iu)", 0, ATSPI_TEXT_GRANULARITY_CHAR),
         [](Job& job, Code, GVariant* values) {
           const std::string shown = Values::text(values), text = std::exchange(job.words_, {});
-          if (!oneOf(shown, {"●", "•", "✱", "✺", "*"})) return;
+          const bool isDot = oneOf(shown, {"●", "•", "✱", "✺", "*"});
           // Rows of libadwaita tell the dots.
-          const bool isAllDots = shown != "*" && Base::replaced(text, shown, "").empty();
-          if (text.starts_with(shown) && !isAllDots) return;
-          Properties& properties = job.it_.properties;
-          properties.role = "AXSecureTextField";
-          properties.subrole = properties.role;
-          properties.value = shown;
-          job.notePassword();
+          const bool isAllDots = shown != "*" && isDot && Base::replaced(text, shown, "").empty();
+          const bool showsDots = isDot && (isAllDots || !text.starts_with(shown));
+          if (showsDots) job.it_.properties.value = shown;
+          if (showsDots == job.hidden().showsDots(job.it_.element)) return;
+          job.hidden().noteDots(job.it_.element, showsDots);
+          job.takeRole();
         });
   }
 
@@ -463,7 +447,7 @@ class Job : public std::enable_shared_from_this<Job> {
     }
     const Properties& properties = it_.properties;
     if (!properties.title.empty() && detail_ != Detail::full) return;
-    if (it_.role == ATSPI_ROLE_TABLE_CELL && it_.children.empty() && toolkit() == Toolkit::gtk3) return askTick();
+    if (it_.role == ATSPI_ROLE_TABLE_CELL && it_.children.empty() && habits().ticksAreCells) return askTick();
     if (isPlain(properties.role) && detail_ != Detail::full) return;
     next_ = &Job::labelled;
     if (detail_ != Detail::full) askDescription();
@@ -473,11 +457,11 @@ class Job : public std::enable_shared_from_this<Job> {
         [](Job& job, Code, GVariant* values) { job.labels_ = Values::related(values, ATSPI_RELATION_LABELLED_BY); });
   }
 
-  /// A text that is a whole page of a wizard of GTK 3 has the page's title as its name. It is higher than that needs.
+  /// A text that is a whole page is higher than the page's title needs.
   bool mayNameItsPage() const {
     constexpr double manyLines = 60;
     const std::optional<Rectangle>& frame = it_.properties.frame;
-    return it_.role == ATSPI_ROLE_LABEL && toolkit() == Toolkit::gtk3 && frame && frame->height > manyLines;
+    return it_.role == ATSPI_ROLE_LABEL && habits().titlesLongTexts && frame && frame->height > manyLines;
   }
 
   void useWords() {
@@ -485,7 +469,7 @@ class Job : public std::enable_shared_from_this<Job> {
     labelled();
   }
 
-  /// In lists of GTK 3 a box to tick is a cell without words, told from others by what can be done with it.
+  /// A cell that is a box to tick is told from others by what can be done with it.
   void askTick() {
     ask(Bus::getActionName, g_variant_new("(i)", 0), [](Job& job, Code, GVariant* values) {
       if (Values::text(values) != "toggle") return;
@@ -495,8 +479,8 @@ class Job : public std::enable_shared_from_this<Job> {
   }
 
   void labelled() {
-    if (toolkit() == Toolkit::qt) description_ = withoutTags(std::move(description_));
-    const bool placeholder = toolkit() == Toolkit::qt && isField(it_.properties.role);
+    if (habits().writesNamesAsPages) description_ = withoutTags(std::move(description_));
+    const bool placeholder = habits().describesByHints && isField(it_.properties.role);
     (placeholder ? it_.properties.placeholder : it_.properties.description) = std::move(description_);
     if (labels_.empty()) return;
     conversation_.get(labels_.front(), Bus::name,
@@ -524,15 +508,12 @@ void read(Conversation& conversation, const Element& element, Detail detail, std
   std::make_shared<Job>(conversation, element, detail, std::move(done))->begin();
 }
 
-Toolkit toolkitOf(Conversation& conversation, const Element& element) {
-  Line& line = conversation.line();
-  if (auto known = line.toolkit(element.program())) return *known;
-  conversation.get(rootOf(element), Bus::toolkitName, [&](Code code, GVariant* values) {
-    const std::string name = Values::text(values);
-    if (code == Code::ok) line.setToolkit(element.program(), toolkitNamed(name), name == gtk2);
-  });
-  conversation.finish();
-  return line.toolkit(element.program()).value_or(Toolkit::other);
+const Habits& habitsOf(Conversation& conversation, const Element& element) {
+  if (!conversation.line().known(element.program(), &Line::Known::habits)) {
+    askToolkit(conversation, element.program(), [](Code, GVariant*) {});
+    conversation.finish();
+  }
+  return conversation.habits(element);
 }
 
 }  // namespace Desktop

@@ -40,7 +40,7 @@ enum class Detail {
 /// `step`. Frames come as the program gives them.
 void read(Conversation& conversation, const Element& element, Detail detail, std::function<void(Reading&)> done);
 
-/// The toolkit of a program; asked for once.
-Toolkit toolkitOf(Conversation& conversation, const Element& element);
+/// The habits of a program's toolkit, for which it is asked once.
+const Habits& habitsOf(Conversation& conversation, const Element& element);
 
 }  // namespace Desktop

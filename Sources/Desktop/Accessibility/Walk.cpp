@@ -110,19 +110,18 @@ class Walker {
     if (reading.isPopover && frame && around.ground && !popups.empty()) {
       around.ground = inPopover(*around.ground, *frame, around.corner, popups);
     }
-    const std::optional<Toolkit> toolkit = conversation_.line().toolkit(reading.element.program());
-    if (toolkit == Toolkit::chromium && around.ground && reading.properties.role == "AXWebArea") {
+    const Habits& habits = conversation_.habits(reading.element);
+    if (habits.pagesCountPixels && around.ground && reading.properties.role == "AXWebArea") {
       around.ground = around.ground->ofPages();
     }
-    if (frame && reading.shown && !reading.isPopover && toolkit == Toolkit::gtk4) {
+    if (frame && reading.shown && !reading.isPopover && habits.tellsPagesBehind) {
       told_.emplace(reading.element, *frame);
     }
     if (frame) around.corner = {frame->x, frame->y};
     if (frame) frame = around.ground ? std::optional(around.ground->onScreen(*frame)) : std::nullopt;
     reading.shown &= around.inPage || !reading.isHiddenPage;
     reading.shown |= around.inOpen;
-    // GTK 2 goes on telling the places of what was in a menu that has closed.
-    if (around.inMenu && conversation_.line().isGTK2(reading.element.program())) {
+    if (around.inMenu && habits.itemsTellNothing) {
       reading.shown &= frame && std::ranges::any_of(popups, [&](const Rectangle& each) { return each.meets(*frame); });
     }
     around.inMenu = reading.properties.role == "AXMenu";
@@ -167,13 +166,10 @@ class Walker {
                         std::move(done));
   }
   /// A browser has the elements of its pages ready, in sight or not.
-  bool isPage(const Element& element) const {
-    const std::optional<Toolkit> toolkit = conversation_.line().toolkit(element.program());
-    return toolkit == Toolkit::chromium || toolkit == Toolkit::gecko;
-  }
+  bool isPage(const Element& element) const { return conversation_.habits(element).isBrowser; }
 
-  /// GTK 4 tells of a page that another one took the place of as if it still showed. Asked what lies in the middle of
-  /// it, only the page in front knows something.
+  /// Some programs tell of a page that another one took the place of as if it still showed. Asked what lies in the
+  /// middle of it, only the page in front knows something.
   void leaveOutPagesBehind() {
     struct Page {
       Element element;
@@ -210,7 +206,7 @@ class Walker {
       }
     }
   }
-  /// Whether one of these takes the place of another, in programs of GTK 4.
+  /// Whether one of these takes the place of another.
   bool lieOnEachOther(const std::vector<Element>& all, const Element& one) const {
     constexpr size_t mostPages = 16;
     const auto its = told_.find(one);
@@ -230,32 +226,28 @@ class Walker {
   }
 
   /// Whether a person does not see it although it says that it is visible. Around what shows of a long list a little
-  /// more was read. In GTK 3 what is not drawn has no place, as the pages behind the one in front; items of a list have
-  /// none when they are scrolled out of sight, and the tabs of pages when only one page is open.
+  /// more was read.
   bool isHidden(const Reading& parent, const Properties& around, const Reading& child, bool hasRoomForAll) {
     const Properties& it = child.properties;
     if (parent.unread > 0 && !isPage(parent.element) && around.frame)
       return !it.frame || !it.frame->meets(*around.frame);
-    const std::optional<Toolkit> toolkit = conversation_.line().toolkit(child.element.program());
-    // Firefox lists the choice of a closed list once more as its only item.
+    const Habits& habits = conversation_.habits(child.element);
     const bool isList = around.role == "AXPopUpButton" && it.role == "AXMenu";
-    if (isList && toolkit == Toolkit::gecko && !parent.states.has(ATSPI_STATE_EXPANDED)) return true;
-    // Boxes to tick in a closed menu of Java.
-    if (around.role == "AXMenu" && toolkit == Toolkit::java && !child.states.has(ATSPI_STATE_SHOWING)) return true;
-    // Qt moves panels that lie behind another out of the window.
-    if (toolkit == Toolkit::qt && around.role == "AXWindow" && around.frame && it.frame) {
+    if (isList && habits.listsChoiceTwice && !parent.states.has(ATSPI_STATE_EXPANDED)) return true;
+    if (around.role == "AXMenu" && habits.listsClosedBoxes && !child.states.has(ATSPI_STATE_SHOWING)) return true;
+    if (habits.movesPanelsAway && around.role == "AXWindow" && around.frame && it.frame) {
       return !it.frame->meets(*around.frame);
     }
     if (it.frame || (!around.frame && parent.role != ATSPI_ROLE_PAGE_TAB)) return false;
-    // GTK 4 leaves no room for what it holds back, as a message that may slide in or a page behind another.
-    if (toolkit == Toolkit::gtk4) return true;
+    if (habits.scrolledHasPlace) return true;
     if (it.role == "AXList" && (around.role == "AXPopUpButton" || around.role == "AXComboBox")) return true;
-    // The parts of a cell have no width where a row does not show them. What scrolls an area loses its own place once
-    // it is scrolled by more than its height.
+    // Items of a list have no place when they are scrolled out of sight, nor have the tabs of pages when only one page
+    // is open. The parts of a cell have no width where a row does not show them. What scrolls an area loses its own
+    // place once it is scrolled by more than its height.
     bool mayHaveNone = (it.role == "AXCell" && around.role != "AXCell") || it.role == "AXRow" ||
                        child.role == ATSPI_ROLE_PAGE_TAB || child.role == ATSPI_ROLE_VIEWPORT;
     if (hasRoomForAll && child.area > 0) return false;
-    return !mayHaveNone && toolkit == Toolkit::gtk3;
+    return !mayHaveNone && habits.hiddenHasNoPlace;
   }
 
   /// Whether parts of an area that have no place are scrolled out of sight. All of it lie side by side then, while
@@ -277,12 +269,12 @@ class Walker {
     return isList && list.shown && !child.shown && frame && around.frame && !frame->meets(*around.frame);
   }
 
-  /// Boxes and tables of GTK 3 list what they hold as it was put in, often the last first: it goes from the top down,
-  /// and within a row from left to right, so that a caption stands before its field.
+  /// What is listed as it was put in goes from the top down, and within a row from left to right, so that a caption
+  /// stands before its field.
   void sortAsRead(Reading& parent, const Properties& around) {
     std::vector<Element>& children = parent.children;
     if (around.role != "AXGroup" || children.size() < 2 || children.size() > limits_.childrenEach ||
-        conversation_.line().toolkit(children.front().program()) != Toolkit::gtk3) {
+        !conversation_.habits(children.front()).listsBackwards) {
       return;
     }
     struct Part {
@@ -314,7 +306,7 @@ class Walker {
     auto known = readings_.find(element);
     return known == readings_.end() ? std::nullopt : known->second.properties.frame;
   }
-  /// Whether a box or table of GTK 3 lists the last first.
+  /// Whether a box or table lists the last first.
   bool runsBackwards(const Reading& parent) const {
     std::vector<Rectangle> places;
     for (const Element& each : parent.children) {
@@ -396,7 +388,7 @@ class Walker {
   std::map<std::string, std::map<Way, Coming>> coming_;   // by program
   std::map<std::string, std::vector<Rectangle>> popups_;  // by program
   std::unordered_map<Element, Reading> readings_;
-  std::unordered_map<Element, Rectangle> told_;  // in programs of GTK 4, as they count
+  std::unordered_map<Element, Rectangle> told_;  // in programs that tell of pages behind, as they count
   std::unordered_set<Element> added_;
   std::unordered_set<Element> scrolled_;  // areas of GTK 3 that scroll, and what lies in them
   Tree tree_;

@@ -156,30 +156,8 @@ class DesktopApps : public Apps {
   std::optional<Program> browser(const std::vector<std::string>& ids) override;
 
   std::optional<std::string> called(std::string_view name) override {
-    auto installed = catalogue_.all();
-    if (Desktop::withId(installed, name)) return std::string(name);
+    if (std::optional<std::string> id = Desktop::called(catalogue_.all(), name)) return id;
     const std::string wanted = Base::lower(name);
-    // What people see goes before what only some part of it says.
-    const std::function<bool(const InstalledApp&)> ways[] = {
-        [&](const InstalledApp& each) { return Base::lower(each.id.substr(each.id.rfind('.') + 1)) == wanted; },
-        [&](const InstalledApp& each) { return Base::lower(each.name) == wanted; },
-        [&](const InstalledApp& each) {
-          return Base::lower(std::filesystem::path(each.program).filename().string()) == wanted;
-        },
-        [&](const InstalledApp& each) {  // "writer" is all that many say of theirs
-          return (" " + Base::lower(each.name) + " ").find(" " + wanted + " ") != std::string::npos;
-        }};
-    for (const auto& fits : ways) {
-      const InstalledApp* found = nullptr;
-      int count = 0;
-      for (const InstalledApp& each : *installed) {
-        if (!each.listed || !fits(each)) continue;
-        found = &each;
-        count++;
-      }
-      if (count == 1) return found->id;
-      if (count > 1) return std::nullopt;
-    }
     std::vector<App> all = running();
     std::erase_if(all, [&](const App& each) { return Base::lower(each.name) != wanted; });
     return all.size() == 1 ? std::optional(all.front().id) : std::nullopt;

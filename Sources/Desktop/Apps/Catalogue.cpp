@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <functional>
 #include <set>
 
 #include "Base/Text/Text.h"
@@ -107,6 +108,33 @@ const InstalledApp* withId(const Catalogue::All& apps, std::string_view id) {
     if (each.id == id && (!best || (each.listed && !best->listed))) best = &each;
   }
   return best;
+}
+
+std::optional<std::string> called(const Catalogue::All& apps, std::string_view name) {
+  if (withId(apps, name)) return std::string(name);
+  const std::string wanted = Base::lower(name);
+  // What people see goes before what only some part of it says.
+  const std::function<bool(const InstalledApp&)> ways[] = {
+      [&](const InstalledApp& each) { return Base::lower(each.id.substr(each.id.rfind('.') + 1)) == wanted; },
+      [&](const InstalledApp& each) { return Base::lower(each.name) == wanted; },
+      [&](const InstalledApp& each) {
+        return Base::lower(std::filesystem::path(each.program).filename().string()) == wanted;
+      },
+      [&](const InstalledApp& each) {  // "writer" is all that many say of theirs
+        return (" " + Base::lower(each.name) + " ").find(" " + wanted + " ") != std::string::npos;
+      }};
+  for (const auto& fits : ways) {
+    const InstalledApp* found = nullptr;
+    int count = 0;
+    for (const InstalledApp& each : *apps) {
+      if (!each.listed || !fits(each)) continue;
+      found = &each;
+      count++;
+    }
+    if (count == 1) return found->id;
+    if (count > 1) return std::nullopt;
+  }
+  return std::nullopt;
 }
 
 std::vector<std::string> nearest(const std::vector<InstalledApp>& apps, std::string_view name) {

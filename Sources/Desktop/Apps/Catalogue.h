@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -41,6 +42,9 @@ class Catalogue {
 
 /// Null when none has it. Valid as long as `apps`.
 const InstalledApp* withId(const Catalogue::All& apps, std::string_view id);
+
+/// The id of the one that a name means: its id, what people see, or its command. None when several have it.
+std::optional<std::string> called(const Catalogue::All& apps, std::string_view name);
 
 /// Those of the person's menus that may be meant by a name that none has, else all: nobody can guess their ids.
 std::vector<std::string> nearest(const std::vector<InstalledApp>& apps, std::string_view name);

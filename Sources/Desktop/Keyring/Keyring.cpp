@@ -12,6 +12,7 @@ namespace Desktop {
 namespace {
 
 constexpr double patience = 60;  // seconds, in which the person can open the keyring
+constexpr double moment = 3;     // the same where they are not asked
 
 #define SECRET_FUNCTION(name) \
   decltype(secret_##name)* const name = library.get<decltype(secret_##name)>("secret_" #name)
@@ -71,8 +72,8 @@ class Context {
 /// The keyring for one operation. What it asks ends when the person takes too long.
 class Session {
  public:
-  explicit Session(const Keyring::Attributes& attributes)
-      : attributes_(g_hash_table_new_full(g_str_hash, g_str_equal, g_free, g_free)) {
+  Session(const Keyring::Attributes& attributes, bool asksNobody)
+      : asksNobody_(asksNobody), attributes_(g_hash_table_new_full(g_str_hash, g_str_equal, g_free, g_free)) {
     for (const auto& [name, value] : attributes) {
       g_hash_table_insert(attributes_.get(), g_strdup(name.c_str()), g_strdup(value.c_str()));
     }
@@ -142,7 +143,8 @@ class Session {
 
   std::vector<Owned<SecretItem>> search() {
     GList* list = answer([&](GError** error) {
-      const int flags = SECRET_SEARCH_ALL | SECRET_SEARCH_UNLOCK | SECRET_SEARCH_LOAD_SECRETS;
+      const int flags =
+          SECRET_SEARCH_ALL | SECRET_SEARCH_LOAD_SECRETS | (asksNobody_ ? SECRET_SEARCH_NONE : SECRET_SEARCH_UNLOCK);
       return library().service_search_sync(service_.get(), nullptr, attributes_.get(),
                                            static_cast<SecretSearchFlags>(flags), stop_.get(), error);
     });
@@ -158,6 +160,7 @@ class Session {
       return library().collection_for_alias_sync(service_.get(), SECRET_COLLECTION_DEFAULT, SECRET_COLLECTION_NONE,
                                                  stop_.get(), error);
     }));
+    if (!keyring_ && asksNobody_) throw KeyringError("the desktop has no keyring");
     if (!keyring_ && make) {
       keyring_.reset(asked<SecretCollection>([&](GError** error) {
         return library().collection_create_sync(service_.get(), "Default", SECRET_COLLECTION_DEFAULT,
@@ -165,6 +168,7 @@ class Session {
       }));
     }
     if (!keyring_ || !library().collection_get_locked(keyring_.get())) return false;
+    if (asksNobody_) locked();
     GList one{.data = keyring_.get(), .next = nullptr, .prev = nullptr};
     const int opened = answer([&](GError** error) {
       return library().service_unlock_sync(service_.get(), &one, stop_.get(), nullptr, error);
@@ -174,21 +178,25 @@ class Session {
   }
 
   const Context context_;
+  const bool asksNobody_;
   const Owned<GHashTable> attributes_;
   const Owned<GCancellable> stop_{g_cancellable_new()};
   Owned<SecretService> service_;
   Owned<SecretCollection> keyring_;
   const Base::Task limit_{"keyring", [this] {
-                            if (Base::pause(Base::monotonicClock(), patience)) g_cancellable_cancel(stop_.get());
+                            const double longest = asksNobody_ ? moment : patience;
+                            if (Base::pause(Base::monotonicClock(), longest)) g_cancellable_cancel(stop_.get());
                           }};
 };
 
 class SecretKeyring : public Keyring {
  public:
-  bool has(const Attributes& attributes) override { return Session(attributes).item() != nullptr; }
+  explicit SecretKeyring(bool asksNobody) : asksNobody_(asksNobody) {}
+
+  bool has(const Attributes& attributes) override { return Session(attributes, asksNobody_).item() != nullptr; }
 
   std::optional<Item> find(const Attributes& attributes) override {
-    Session session(attributes);
+    Session session(attributes, asksNobody_);
     const Owned<SecretItem> item = session.item();
     if (!item) return std::nullopt;
     const Owned<SecretValue> secret(library().item_get_secret(item.get()));
@@ -201,7 +209,7 @@ class SecretKeyring : public Keyring {
 
   bool put(const Attributes& attributes, const std::string& label, const std::string& value, bool replace) override {
     Base::Monitor::Hold hold(writing_);
-    Session session(attributes);
+    Session session(attributes, asksNobody_);
     const Owned<SecretItem> item = session.item();
     if (!item) {
       session.create(label, value);
@@ -212,17 +220,18 @@ class SecretKeyring : public Keyring {
   }
 
   void remove(const Attributes& attributes) override {
-    Session session(attributes);
+    Session session(attributes, asksNobody_);
     const Owned<SecretItem> item = session.item();
     if (item) session.remove(item.get());
   }
 
  private:
+  const bool asksNobody_;
   Base::Monitor writing_;  // two that find nothing would both add an item
 };
 
 }  // namespace
 
-std::unique_ptr<Keyring> makeKeyring() { return std::make_unique<SecretKeyring>(); }
+std::unique_ptr<Keyring> makeKeyring(bool asksNobody) { return std::make_unique<SecretKeyring>(asksNobody); }
 
 }  // namespace Desktop

@@ -33,6 +33,7 @@ class Keyring {
   virtual void remove(const Attributes& attributes) = 0;
 };
 
-std::unique_ptr<Keyring> makeKeyring();
+/// One that `asksNobody` throws at once where the person would be asked, also where there is no keyring yet.
+std::unique_ptr<Keyring> makeKeyring(bool asksNobody = false);
 
 }  // namespace Desktop

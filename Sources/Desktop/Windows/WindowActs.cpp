@@ -212,8 +212,10 @@ std::shared_ptr<const void> letThroughWindows(const std::vector<uint32_t>& windo
   for (const xcb_window_t frame : X11::outermost(*x, all)) {
     if (std::ranges::find(all, frame) == all.end()) all.push_back(frame);
   }
+  // Whoever lists windows leaves out what takes no clicks at all: it takes those on a pixel beside it, where it is not.
+  constexpr xcb_rectangle_t beside{-1, -1, 1, 1};
   for (const xcb_window_t each : all) {
-    xcb_shape_rectangles(*x, XCB_SHAPE_SO_SET, XCB_SHAPE_SK_INPUT, XCB_CLIP_ORDERING_UNSORTED, each, 0, 0, 0, nullptr);
+    xcb_shape_rectangles(*x, XCB_SHAPE_SO_SET, XCB_SHAPE_SK_INPUT, XCB_CLIP_ORDERING_UNSORTED, each, 0, 0, 1, &beside);
   }
   x->synchronise();
   return {x.get(), [x, all](const void*) {

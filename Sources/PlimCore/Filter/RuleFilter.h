@@ -37,6 +37,7 @@ class RuleFilter : public SecretFilter, public GivenCodes, public PasskeySource,
     std::shared_ptr<VaultHolds> holds;
     OneTimeCode code;
     std::function<int64_t()> writes = {};  ///< how often the store changed so far; missing where nobody counts
+    std::function<bool()> isBlind = {};    ///< whether it cannot be read
   };
 
   /// Throws BadPattern.
@@ -44,6 +45,7 @@ class RuleFilter : public SecretFilter, public GivenCodes, public PasskeySource,
   /// The built-in rules over an empty vault.
   static std::shared_ptr<RuleFilter> standard(const CorePolicy& policy);
 
+  bool isBlind() const override { return parts_.isBlind && parts_.isBlind(); }
   std::string hide(std::string_view text, const TextSource& from) const override;
   std::vector<Base::Range> spans(std::string_view text, const TextSource& from) const override;
   std::vector<Base::Range> runs(std::string_view read, const TextSource& from) const override;

@@ -59,6 +59,9 @@ class SecretFilter {
 
   virtual ~SecretFilter() = default;
 
+  /// Whether it does not know what the person keeps, so that nothing may leave. Waits for the first look at that.
+  virtual bool isBlind() const { return false; }
+
   /// The text with each secret replaced by its reference.
   virtual std::string hide(std::string_view text, const TextSource& from) const = 0;
   /// Where the secrets of a text stand, in bytes, in order and without overlaps.

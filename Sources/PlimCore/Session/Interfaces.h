@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <limits>
 #include <map>
 #include <memory>
 #include <optional>
@@ -12,6 +11,7 @@
 #include "PlimCore/Actions/Action.h"
 #include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Actions/Admission.h"
+#include "PlimCore/Session/Activity.h"
 #include "PlimCore/Shared/Errors.h"
 
 /// What the session core is given: it decides and orders an agent's work, and touches nothing outside itself.
@@ -21,23 +21,19 @@ struct ShellOutput;
 class ShellJob;
 struct SignInPlace;
 struct StepQuestion;
+struct KeyMeaning;
 
 using TimeSource = Base::Clock;
 using WallClock = Base::WallClock;
 using Environment = std::map<std::string, std::string>;
 
-/// What the person does with their hands.
-enum class HandUse {
-  writes,    ///< a key that works in a text
-  confirms,  ///< Return, which starts programs too
-  picks,     ///< a click, a shortcut, a touch on their phone: it may bring another window to the front
-  moves,     ///< the pointer, or holds something down
-};
+/// One of the person's.
+using HandUse = Deed;
 
 /// The windows of an application, with when the person last did something in each. A dialog counts as the window that
 /// it belongs to.
 struct AppWindows {
-  static constexpr double never = -std::numeric_limits<double>::infinity();
+  static constexpr double never = Activity::never;
 
   std::optional<uint32_t> keyboard = {};  ///< into which keys for it go; missing where that is not known
   std::map<uint32_t, double> all = {};
@@ -68,8 +64,9 @@ class InputSink {
   virtual std::optional<std::string> startedBy(const Action& action);
   /// Puts an agent's text on the clipboard, where agents read it as it was written.
   virtual void copy(const std::string& text, const std::string& written);
-  /// Whether the action could paste what agents are not to read.
-  virtual bool pastesHidden(const Action& action);
+  /// Whether the action could paste what agents are not to read. `meaning`: of the key that it presses, or of the item
+  /// of a menu that it chooses.
+  virtual bool pastesHidden(const Action& action, const KeyMeaning& meaning);
   /// Whether the field into which the action writes is a password field, which never shows what it holds.
   virtual bool showsNothing(const Action& action, const std::optional<std::string>& inApp);
   /// From now on nothing reads what the field holds into which the action writes.
@@ -77,7 +74,8 @@ class InputSink {
   /// To be called before an agent's step, which lasts as long as what this gives: a text in which the step leaves a
   /// hidden value no longer whole is concealed then, and `CallStep::opened` noted. Null when there is nothing to see
   /// to.
-  virtual std::shared_ptr<const void> watchTexts(const Action& action, const std::optional<std::string>& inApp);
+  virtual std::shared_ptr<const void> watchTexts(const Action& action, const std::optional<std::string>& inApp,
+                                                 const KeyMeaning& meaning);
   /// Begins to end all commands, with all that they started.
   virtual void endCommands() {}
   virtual AppWindows windowsOf(const std::string& app);

@@ -99,33 +99,29 @@ void DigestingStore::wrote(const std::string& name, const std::function<void()>&
 }
 
 /// The inner store while it is written to. The table follows once all of it is there.
-class DigestingStore::Writing : public SecretStoreOn {
+class DigestingStore::Writing : public WritingOn {
  public:
-  Writing(SecretStore& inner, DigestingStore& its) : SecretStoreOn(inner), its_(its) {}
+  Writing(SecretStore::Writing& inner, DigestingStore& its) : WritingOn(inner), its_(its) {}
 
-  void keep(const std::string& value, const VaultItem& item) override {
-    inner_.keep(value, item);
-    kept(value, item);
-  }
-  void keepAll(const std::vector<StoredItem>& items) override {
-    inner_.keepAll(items);
+  void doKeep(const std::vector<StoredItem>& items) override {
+    inner_.doKeep(items);
     for (const auto& [value, item] : items) kept(value, item);
   }
-  void describe(const VaultItem& item) override {
+  void doDescribe(const VaultItem& item) override {
     const std::vector<KeptSecret> items = inner_.items();
     const KeptSecret* kept = current(items, item.name);
     const bool isKnown = kept && kept->item.isOpen() == item.isOpen();
-    inner_.describe(item);
+    inner_.doDescribe(item);
     if (isKnown) return;
     if (auto value = inner_.value(item.name)) this->kept(*value, item);
   }
-  void rename(const std::string& old, const VaultItem& item) override {
-    inner_.rename(old, item);
+  void doRename(const std::string& old, const VaultItem& item) override {
+    inner_.doRename(old, item);
     wrote(old, [] {});
     wrote(item.name, [its = &its_, old, name = item.name] { its->digests_->move(its->key(old), its->key(name)); });
   }
-  void remove(const std::string& name) override {
-    inner_.remove(name);
+  void doRemove(const std::string& name) override {
+    inner_.doRemove(name);
     wrote(name, [its = &its_, name] { its->digests_->remove(its->key(name)); });
   }
 
@@ -144,7 +140,7 @@ class DigestingStore::Writing : public SecretStoreOn {
 void DigestingStore::doAsOne(const Steps& steps) {
   Updates updates;
   uint64_t change = 0;
-  const auto write = [&](SecretStore& inner) {
+  const auto write = [&](SecretStore::Writing& inner) {
     Writing writing(inner, *this);
     try {
       steps(writing);
@@ -183,26 +179,6 @@ void DigestingStore::readAgain() {
   } catch (const std::exception&) {
     // The next refresh does it.
   }
-}
-
-void DigestingStore::keep(const std::string& value, const VaultItem& item) {
-  doAsOne([&](SecretStore& store) { store.keep(value, item); });
-}
-
-void DigestingStore::keepAll(const std::vector<StoredItem>& items) {
-  doAsOne([&](SecretStore& store) { store.keepAll(items); });
-}
-
-void DigestingStore::describe(const VaultItem& item) {
-  doAsOne([&](SecretStore& store) { store.describe(item); });
-}
-
-void DigestingStore::rename(const std::string& old, const VaultItem& item) {
-  doAsOne([&](SecretStore& store) { store.rename(old, item); });
-}
-
-void DigestingStore::remove(const std::string& name) {
-  doAsOne([&](SecretStore& store) { store.remove(name); });
 }
 
 SecretCreationStore& DigestingStore::creating() const {

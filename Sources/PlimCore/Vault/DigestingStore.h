@@ -37,11 +37,6 @@ class DigestingStore : public SecretStore, public SecretCreationStore {
   std::optional<std::string> value(const std::string& name) override;
   /// Whoever reads all values brings the whole table in step with them.
   std::map<std::string, std::string> allValues() override;
-  void keep(const std::string& value, const VaultItem& item) override;
-  void describe(const VaultItem& item) override;
-  void rename(const std::string& old, const VaultItem& item) override;
-  void keepAll(const std::vector<StoredItem>& items) override;
-  void remove(const std::string& name) override;
   void doAsOne(const Steps& steps) override;
 
   bool supportsSecretCreation() const override;

@@ -28,19 +28,19 @@ std::optional<std::string> MemoryStore::value(const std::string& name) {
   return found == held_.end() ? std::nullopt : std::optional(found->second.value);
 }
 
-void MemoryStore::keep(const std::string& value, const VaultItem& item) {
+void MemoryStore::doKeep(const std::vector<StoredItem>& items) {
   Base::Monitor::Hold hold(monitor_);
-  held_[item.name] = {value, item};
+  for (const StoredItem& each : items) held_[each.item.name] = each;
 }
 
-void MemoryStore::describe(const VaultItem& item) {
+void MemoryStore::doDescribe(const VaultItem& item) {
   Base::Monitor::Hold hold(monitor_);
   auto found = held_.find(item.name);
   if (found == held_.end()) throw unknown(item.name);
   found->second.item = item;
 }
 
-void MemoryStore::rename(const std::string& old, const VaultItem& item) {
+void MemoryStore::doRename(const std::string& old, const VaultItem& item) {
   Base::Monitor::Hold hold(monitor_);
   auto found = held_.find(old);
   if (found == held_.end()) throw unknown(old);
@@ -49,7 +49,7 @@ void MemoryStore::rename(const std::string& old, const VaultItem& item) {
   held_.erase(old);
 }
 
-void MemoryStore::remove(const std::string& name) {
+void MemoryStore::doRemove(const std::string& name) {
   Base::Monitor::Hold hold(monitor_);
   held_.erase(name);
 }

@@ -10,7 +10,7 @@
 namespace PlimCore {
 
 /// A vault that is gone when the host ends. Any thread may call.
-class MemoryStore : public SecretStore {
+class MemoryStore : public SecretStore::Writing {
  public:
   /// Values under their names, as plain value items.
   explicit MemoryStore(const std::map<std::string, std::string>& values = {});
@@ -18,10 +18,12 @@ class MemoryStore : public SecretStore {
   PlimWords::Phrase place() const override;
   std::vector<KeptSecret> items() override;
   std::optional<std::string> value(const std::string& name) override;
-  void keep(const std::string& value, const VaultItem& item) override;
-  void describe(const VaultItem& item) override;
-  void rename(const std::string& old, const VaultItem& item) override;
-  void remove(const std::string& name) override;
+
+ protected:
+  void doKeep(const std::vector<StoredItem>& items) override;
+  void doDescribe(const VaultItem& item) override;
+  void doRename(const std::string& old, const VaultItem& item) override;
+  void doRemove(const std::string& name) override;
 
  private:
   Base::Monitor monitor_;
@@ -42,11 +44,7 @@ class ReadOnceStore : public SecretStore {
   std::vector<KeptSecret> items() override { return kept_; }
   std::optional<std::string> value(const std::string& name) override;
   std::map<std::string, std::string> allValues() override { return values_; }
-  void keep(const std::string&, const VaultItem&) override { throw ReadOnly(); }
-  void describe(const VaultItem&) override { throw ReadOnly(); }
-  void rename(const std::string&, const VaultItem&) override { throw ReadOnly(); }
-  void keepAll(const std::vector<StoredItem>&) override { throw ReadOnly(); }
-  void remove(const std::string&) override { throw ReadOnly(); }
+  void doAsOne(const Steps&) override { throw ReadOnly(); }
 
  private:
   const PlimWords::Phrase place_;

@@ -63,13 +63,25 @@ const KeptSecret* named(const std::vector<KeptSecret>& items, std::string_view n
 SecretNameTaken::SecretNameTaken(std::string name)
     : std::runtime_error("the name " + name + " is taken"), name(std::move(name)) {}
 
-void SecretStore::doAsOne(const Steps& steps) {
-  std::lock_guard hold(changing_);
-  steps(*this);
+void SecretStore::keepAll(const std::vector<StoredItem>& items) {
+  if (!items.empty()) doAsOne([&](Writing& it) { it.doKeep(items); });
 }
 
-void SecretStore::keepAll(const std::vector<StoredItem>& items) {
-  for (const StoredItem& each : items) keep(each.value, each.item);
+void SecretStore::describe(const VaultItem& item) {
+  doAsOne([&](Writing& it) { it.doDescribe(item); });
+}
+
+void SecretStore::rename(const std::string& old, const VaultItem& item) {
+  doAsOne([&](Writing& it) { it.doRename(old, item); });
+}
+
+void SecretStore::remove(const std::string& name) {
+  doAsOne([&](Writing& it) { it.doRemove(name); });
+}
+
+void SecretStore::Writing::doAsOne(const Steps& steps) {
+  std::lock_guard hold(changing_);
+  steps(*this);
 }
 
 std::map<std::string, std::string> SecretStore::allValues() {

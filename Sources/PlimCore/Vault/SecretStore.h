@@ -61,18 +61,18 @@ class SecretStore {
   virtual PlimWords::Phrase place() const = 0;
   virtual std::vector<KeptSecret> items() = 0;
   virtual std::optional<std::string> value(const std::string& name) = 0;
+  virtual std::map<std::string, std::string> allValues();
+
   /// Replaces an item of that name, value and description.
-  virtual void keep(const std::string& value, const VaultItem& item) = 0;
+  void keep(const std::string& value, const VaultItem& item) { keepAll({{value, item}}); }
+  void keepAll(const std::vector<StoredItem>& items);
   /// Replaces the description of the item of that name. Throws SecretUnknown when there is none.
-  virtual void describe(const VaultItem& item) = 0;
+  void describe(const VaultItem& item);
   /// Gives an item a new name and description. Throws SecretUnknown when `old` is not kept, SecretNameTaken when the
   /// new name is.
-  virtual void rename(const std::string& old, const VaultItem& item) = 0;
-  /// Stops at the first failure; the items before it stay kept.
-  virtual void keepAll(const std::vector<StoredItem>& items);
+  void rename(const std::string& old, const VaultItem& item);
   /// A name that is not kept is no error.
-  virtual void remove(const std::string& name) = 0;
-  virtual std::map<std::string, std::string> allValues();
+  void remove(const std::string& name);
 
   /// Steps that read items, change them and write them back, as one change: none that others make meanwhile is lost.
   /// `steps` gets the store to work on, works on no other, and returns what this returns. A store that others can write
@@ -88,18 +88,31 @@ class SecretStore {
       return *std::move(answer);
     }
   }
-  using Steps = std::function<void(SecretStore&)>;
-  /// Keeps such changes apart: right for a store that is near.
-  virtual void doAsOne(const Steps& steps);
+  class Writing;
+  using Steps = std::function<void(Writing&)>;
+  /// All that is written comes this way.
+  virtual void doAsOne(const Steps& steps) = 0;
+};
+
+/// A store while it changes. One that is near is its own: it only keeps changes apart.
+class SecretStore::Writing : public SecretStore {
+ public:
+  void doAsOne(const Steps& steps) override;
+
+  // The writes themselves.
+  virtual void doKeep(const std::vector<StoredItem>& items) = 0;
+  virtual void doDescribe(const VaultItem& item) = 0;
+  virtual void doRename(const std::string& old, const VaultItem& item) = 0;
+  virtual void doRemove(const std::string& name) = 0;
 
  private:
   std::recursive_mutex changing_;  // one such change makes use of another
 };
 
-/// A store that works on another one; whoever derives from it adds to some of the operations.
-class SecretStoreOn : public SecretStore {
+/// A change that passes through to that of another store; whoever derives from it adds what it has to do with it.
+class WritingOn : public SecretStore::Writing {
  public:
-  explicit SecretStoreOn(SecretStore& inner) : inner_(inner) {}
+  explicit WritingOn(Writing& inner) : inner_(inner) {}
 
   PlimWords::Phrase place() const override { return inner_.place(); }
   std::vector<KeptSecret> items() override { return inner_.items(); }
@@ -107,7 +120,7 @@ class SecretStoreOn : public SecretStore {
   std::map<std::string, std::string> allValues() override { return inner_.allValues(); }
 
  protected:
-  SecretStore& inner_;
+  Writing& inner_;
 };
 
 // What every store can do through the operations above, each as one change.

@@ -329,28 +329,26 @@ std::set<std::string> SwitchStore::written() const {
 }
 
 /// The place in use while it is written to; a move learns what was.
-class SwitchStore::Writing : public SecretStoreOn {
+class SwitchStore::Writing : public WritingOn {
  public:
-  Writing(SecretStore& place, SwitchStore& vault, bool& wrote) : SecretStoreOn(place), vault_(vault), wrote_(wrote) {}
+  Writing(SecretStore::Writing& place, SwitchStore& vault, bool& wrote)
+      : WritingOn(place), vault_(vault), wrote_(wrote) {}
 
-  void keep(const std::string& value, const VaultItem& item) override {
-    write({item.name}, [&] { inner_.keep(value, item); });
-  }
-  void keepAll(const std::vector<StoredItem>& items) override {
+  void doKeep(const std::vector<StoredItem>& items) override {
     std::vector<std::string> names;
     for (const StoredItem& each : items) names.push_back(each.item.name);
-    write(names, [&] { inner_.keepAll(items); });
+    write(names, [&] { inner_.doKeep(items); });
   }
-  void describe(const VaultItem& item) override {
-    write({item.name}, [&] { inner_.describe(item); });
+  void doDescribe(const VaultItem& item) override {
+    write({item.name}, [&] { inner_.doDescribe(item); });
   }
-  void rename(const std::string& old, const VaultItem& item) override {
-    write({old, item.name}, [&] { inner_.rename(old, item); });
+  void doRename(const std::string& old, const VaultItem& item) override {
+    write({old, item.name}, [&] { inner_.doRename(old, item); });
     if (old != item.name) vault_.noteRemoved(old);
   }
-  void remove(const std::string& name) override {
+  void doRemove(const std::string& name) override {
     vault_.noteRemoved(name);
-    write({name}, [&] { inner_.remove(name); });
+    write({name}, [&] { inner_.doRemove(name); });
   }
 
  private:
@@ -372,7 +370,7 @@ void SwitchStore::doAsOne(const Steps& steps) {
     if (wrote && wrote_) wrote_();
   };
   try {
-    current().store->doAsOne([&](SecretStore& place) {
+    current().store->doAsOne([&](SecretStore::Writing& place) {
       Writing writing(place, *this, wrote);
       steps(writing);
     });
@@ -381,26 +379,6 @@ void SwitchStore::doAsOne(const Steps& steps) {
     throw;
   }
   tell();
-}
-
-void SwitchStore::keep(const std::string& value, const VaultItem& item) {
-  doAsOne([&](SecretStore& store) { store.keep(value, item); });
-}
-
-void SwitchStore::describe(const VaultItem& item) {
-  doAsOne([&](SecretStore& store) { store.describe(item); });
-}
-
-void SwitchStore::rename(const std::string& old, const VaultItem& item) {
-  doAsOne([&](SecretStore& store) { store.rename(old, item); });
-}
-
-void SwitchStore::keepAll(const std::vector<StoredItem>& items) {
-  doAsOne([&](SecretStore& store) { store.keepAll(items); });
-}
-
-void SwitchStore::remove(const std::string& name) {
-  doAsOne([&](SecretStore& store) { store.remove(name); });
 }
 
 std::vector<std::string> removableCopies(const std::vector<StoredItem>& here,

@@ -86,11 +86,6 @@ class SwitchStore : public SecretStore {
   std::vector<KeptSecret> items() override { return current().store->items(); }
   std::optional<std::string> value(const std::string& name) override { return current().store->value(name); }
   std::map<std::string, std::string> allValues() override { return current().store->allValues(); }
-  void keep(const std::string& value, const VaultItem& item) override;
-  void describe(const VaultItem& item) override;
-  void rename(const std::string& old, const VaultItem& item) override;
-  void keepAll(const std::vector<StoredItem>& items) override;
-  void remove(const std::string& name) override;
   void doAsOne(const Steps& steps) override;
 
  private:

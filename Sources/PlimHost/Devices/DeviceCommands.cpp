@@ -12,12 +12,12 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Devices/LetIn.h"
 #include "PlimHost/Devices/PairingStore.h"
+#include "PlimHost/Owner/TerminalOwner.h"
 #include "PlimHost/Service/ServicesFile.h"
 #include "PlimHost/Vault/E2EVault.h"
 #include "PlimHost/Vault/VaultPlaces.h"
 #include "PlimVault/Keychain/KeychainVaultDevice.h"
 #include "System/HTTPS/Client.h"
-#include "System/Keychain/Keychain.h"
 
 namespace plim_host::DeviceCommands {
 namespace {
@@ -80,8 +80,7 @@ class Vault {
 
   const ServicesFile::Outside outside_ = ServicesFile::load();
   const System::HTTPS::Client web_{outside_.authorities};
-  const std::shared_ptr<const System::Keychain> keychain_ =
-      std::make_shared<const System::Keychain>(System::Keychain::standardFile());
+  const std::shared_ptr<const System::Keychain> keychain_ = keychainInTerminal();
 
  public:
   std::shared_ptr<PlimVault::E2EStore> shared;

@@ -158,6 +158,10 @@ std::vector<PlimCore::MenuEntry> HostObserver::menus(const App& app, const std::
   return plim_host::menus(services_.reader, app, under);
 }
 
+std::optional<PlimCore::MenuChoice> HostObserver::chosen(const PlimCore::Action& action, const App& app) {
+  return plim_host::chosen(services_.reader, action, app);
+}
+
 std::optional<PlimCore::AXFocus> HostObserver::settledFocus(const App& expect, const std::optional<Seen>& last) {
   const auto staysBehind = [&] { return expect && services_.keyboard.hasTaken(*expect); };
   auto focus = plim_host::settledFocus(services_.reader, expect, last, staysBehind);
@@ -221,6 +225,15 @@ std::optional<PlimCore::FocusedInput> HostObserver::focusedInput(const std::stri
   const bool isLine = field->role != "AXTextArea";
   return PlimCore::FocusedInput{PlimCore::fieldFocusOf(field->role, field->subrole),
                                 isLine ? field->held : std::nullopt};
+}
+
+void HostObserver::tryField(const std::optional<std::string>& element, const App& app) {
+  try {
+    const auto field = element ? services_.reader.element(*element) : focusedElement(services_.reader, app);
+    if (field) services_.reader.accessibility().tryLetter(*field);
+  } catch (const PlimCore::AgentError&) {
+    // Whoever fills it in learns that it is gone.
+  }
 }
 
 std::optional<bool> HostObserver::isEmptyText(const std::string& app) {

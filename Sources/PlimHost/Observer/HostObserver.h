@@ -59,6 +59,7 @@ class HostObserver : public PlimMCP::Observer {
   PlimCore::AXSnapshot outline(const OutlineWish& wish) override;
   void forget(const std::string& snapshot) override;
   std::vector<PlimCore::MenuEntry> menus(const App& app, const std::vector<std::string>& under) override;
+  std::optional<PlimCore::MenuChoice> chosen(const PlimCore::Action& action, const App& app) override;
   std::optional<PlimCore::AXFocus> settledFocus(const App& expect, const std::optional<Seen>& last) override;
   std::optional<PlimCore::Glance> glance(const std::optional<std::string>& target) override;
   std::optional<PlimCore::Glance> quickGlance(const std::optional<std::string>& target) override;
@@ -69,6 +70,7 @@ class HostObserver : public PlimMCP::Observer {
   PlimMCP::Copied clipboard() override;
   std::optional<uint32_t> frontWindow(const std::string& app) override;
   std::optional<PlimCore::FocusedInput> focusedInput(const std::string& app) override;
+  void tryField(const std::optional<std::string>& element, const App& app) override;
   std::optional<bool> isEmptyText(const std::string& app) override;
   std::optional<PlimCore::TextCursor> textCursor(const std::string& app) override;
   std::optional<PlimMCP::TextRead> readText(const std::string& text, bool exact, const std::string& app) override;

@@ -1,6 +1,7 @@
 #include "PlimHost/Owner/MacOwner.h"
 
 #include "Base/Threads/Monitor.h"
+#include "System/Keychain/KeychainKeys.h"
 
 namespace plim_host {
 
@@ -10,6 +11,7 @@ BASE_FIELDS(OwnerQuestion) {
   field("password", it.password);
   field("yes", it.yes);
   field("no", it.no);
+  field("checking", it.checking);
   field("problem", it.problem);
 }
 
@@ -17,24 +19,43 @@ using Outcome = System::OwnerCheck::Outcome;
 using PlimWords::phrase;
 using PlimWords::whyOf;
 
-/// A slip is no refusal: the person gets another try.
+/// A slip is no refusal: the person gets another try, until they close the window.
 Outcome MacOwner::check(const std::string& reason) const {
-  constexpr int most = 3;
   const OwnerTurns::Turn turn(turns_);
   if (!turn.came()) return Outcome::cancelled;
-  OwnerQuestion question{say(phrase("plim 본인 확인"), lang_), reason, say(phrase("이 컴퓨터의 로그인 암호"), lang_),
-                         say(phrase("확인"), lang_), say(phrase("취소"), lang_)};
-  for (int tries = 1;; tries++) {
-    bool isAsked = false;
+  const std::shared_ptr<void> window(nullptr, [this](void*) { windows_.closePassword(); });
+  OwnerQuestion question{.title = say(phrase("plim 본인 확인"), lang_),
+                         .reason = reason,
+                         .password = say(phrase("이 컴퓨터의 로그인 암호"), lang_),
+                         .yes = say(phrase("확인"), lang_),
+                         .no = say(phrase("취소"), lang_),
+                         .checking = say(phrase("암호를 확인하고 있어요"), lang_)};
+  while (true) {
+    std::vector<std::string> answers;
     const Outcome outcome = check_.ask([&]() -> std::optional<std::string> {
-      isAsked = true;
-      return typed(question);
+      const std::optional<std::string> given = typed(question);
+      answers.push_back(given.value_or(""));
+      return given;
     });
-    if (outcome == Outcome::noPassword) {
-      throw PlimWords::SpokenError(
-          phrase("이 컴퓨터의 계정에 쓸 수 있는 로그인 암호가 없어요. 암호를 정한 뒤 다시 해 주세요"));
-    }
-    if (outcome != Outcome::refused || !isAsked || tries == most) return outcome;
+    // One of several answers could be any.
+    if (outcome == Outcome::confirmed && answers.size() == 1) openKeys(answers.front(), question);
+    const bool mayHaveNone = outcome == Outcome::noPassword;
+    if ((outcome != Outcome::refused && !mayHaveNone) || answers.empty()) return outcome;
+    question.problem = say(mayHaveNone ? phrase("그 암호가 아니거나, 이 계정에 정해 둔 암호가 없어요")
+                                       : phrase("그 암호가 아니에요. 다시 넣어 주세요"),
+                           lang_);
+  }
+}
+
+/// What the keychain was sealed with may be the password that the account had before.
+void MacOwner::openKeys(const std::string& password, OwnerQuestion question) const {
+  System::KeychainKeys& keys = System::KeychainKeys::own();
+  const bool keeps = check_.keeps(password);
+  question.problem = say(phrase("금고는 예전 로그인 암호로 잠겨 있어요. 바꾸기 전의 암호를 넣어 주세요"), lang_);
+  while (!keys.open(password, keeps)) {
+    const std::optional<std::string> earlier = typed(question);
+    if (!earlier) return;
+    keys.open(*earlier, false);
     question.problem = say(phrase("그 암호가 아니에요. 다시 넣어 주세요"), lang_);
   }
 }
@@ -42,9 +63,7 @@ Outcome MacOwner::check(const std::string& reason) const {
 std::optional<std::string> MacOwner::typed(const OwnerQuestion& question) const {
   const auto answer = std::make_shared<Base::Answer<std::optional<std::string>>>();
   windows_.askPassword(question, [answer](std::optional<std::string> given) { answer->settle(std::move(given)); });
-  const auto given = answer->wait();
-  if (!given) windows_.closePassword();
-  return given.value_or(std::nullopt);
+  return answer->wait().value_or(std::nullopt);
 }
 
 std::optional<std::string> MacOwner::confirm(const std::string& reason) const {

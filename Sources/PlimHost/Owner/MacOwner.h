@@ -35,6 +35,7 @@ class MacOwner {
 
  private:
   System::OwnerCheck::Outcome check(const std::string& reason) const;
+  void openKeys(const std::string& password, OwnerQuestion question) const;
   std::optional<std::string> typed(const OwnerQuestion& question) const;
 
   const System::OwnerCheck& check_;

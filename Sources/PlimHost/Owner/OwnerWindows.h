@@ -12,9 +12,10 @@ namespace plim_host {
 struct OwnerQuestion {
   std::string title;  ///< of the window
   std::string reason;
-  std::string password;      ///< the name of the field
-  std::string yes, no;       ///< buttons
-  std::string problem = {};  ///< with what was typed before
+  std::string password;       ///< the name of the field
+  std::string yes, no;        ///< buttons
+  std::string checking = {};  ///< shows until it is known whether the password is right
+  std::string problem = {};   ///< with what was typed before
 };
 BASE_JSON(OwnerQuestion);
 
@@ -25,8 +26,9 @@ class OwnerWindows {
   using Answer = std::function<void(std::optional<std::string>)>;
 
   virtual ~OwnerWindows() = default;
-  /// Asks for the account's password; no other question stands there. `answer` gets it, or nothing once the window is
-  /// closed.
+  /// Asks for the account's password, and again in the same window where that was not it: the window stays and keeps
+  /// the keyboard until `closePassword`, so that what is typed next goes nowhere else. `answer` gets the password, or
+  /// nothing once the window is closed.
   virtual void askPassword(const OwnerQuestion& question, Answer answer) = 0;
   virtual void closePassword() = 0;
   virtual void alert(const std::string& message, const std::string& details) = 0;

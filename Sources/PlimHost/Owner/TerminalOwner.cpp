@@ -6,6 +6,8 @@
 
 #include "PlimHost/Owner/MacOwner.h"
 #include "PlimHost/Person/OwnLanguage.h"
+#include "System/Keychain/Keychain.h"
+#include "System/Keychain/KeychainKeys.h"
 
 namespace plim_host {
 namespace {
@@ -37,6 +39,18 @@ std::optional<std::string> confirmInTerminal(const PlimWords::Phrase& reason) {
   Terminal terminal;
   OwnerTurns turns;
   return MacOwner(check, terminal, turns).confirm(say(reason, ownLanguage()));
+}
+
+std::shared_ptr<const System::Keychain> keychainInTerminal() {
+  auto keychain = std::make_shared<const System::Keychain>(System::Keychain::standardFile());
+  try {
+    keychain->items();
+  } catch (const System::KeychainProblem&) {
+    if (System::KeychainKeys::own().waits()) {
+      confirmInTerminal(PlimWords::phrase("금고를 열려면 이 컴퓨터의 로그인 암호가 있어야 해요"));
+    }
+  }
+  return keychain;
 }
 
 }  // namespace plim_host

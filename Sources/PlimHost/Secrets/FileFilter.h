@@ -30,6 +30,7 @@ class FileFilter : public PlimCore::SecretFilter,
   std::shared_ptr<PlimCore::RuleFilter> now() const;
   const PlimCore::RuleFilter::Parts& parts() const { return parts_; }
 
+  bool isBlind() const override { return now()->isBlind(); }
   std::string hide(std::string_view text, const PlimCore::TextSource& from) const override;
   std::vector<Base::Range> spans(std::string_view text, const PlimCore::TextSource& from) const override;
   std::vector<Base::Range> runs(std::string_view read, const PlimCore::TextSource& from) const override;

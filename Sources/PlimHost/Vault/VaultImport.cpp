@@ -17,7 +17,6 @@
 #include "PlimHost/Vault/VaultPlaces.h"
 #include "PlimVault/Shared/E2EStore.h"
 #include "System/HTTPS/Client.h"
-#include "System/Keychain/Keychain.h"
 
 namespace plim_host::VaultImport {
 namespace {
@@ -130,7 +129,7 @@ int command(const std::vector<std::string>& arguments) {
   try {
     const ServicesFile::Outside outside = ServicesFile::load();
     const System::HTTPS::Client web(outside.authorities);
-    const auto keychain = std::make_shared<const System::Keychain>(System::Keychain::standardFile());
+    const auto keychain = keychainInTerminal();
     const auto shared = [&] { return E2EVault{outside.settings, web, keychain, std::nullopt}.store(); };
     const auto digests = std::make_shared<PlimCore::VaultDigests>(size_t(outside.settings.vaultDigestMinChars),
                                                                   size_t(outside.settings.vaultNoteWordMinChars));

@@ -29,10 +29,7 @@ class UnavailableVault : public PlimCore::SecretStore {
   PlimWords::Phrase place() const override { return place_; }
   std::vector<PlimCore::KeptSecret> items() override { return fail_(), std::vector<PlimCore::KeptSecret>(); }
   std::optional<std::string> value(const std::string&) override { return fail_(), std::nullopt; }
-  void keep(const std::string&, const PlimCore::VaultItem&) override { fail_(); }
-  void describe(const PlimCore::VaultItem&) override { fail_(); }
-  void rename(const std::string&, const PlimCore::VaultItem&) override { fail_(); }
-  void remove(const std::string&) override { fail_(); }
+  void doAsOne(const Steps&) override { fail_(); }
 
  private:
   const PlimWords::Phrase place_;

@@ -2,6 +2,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimCore/Vault/SwitchStore.h"
+#include "PlimHost/Owner/TerminalOwner.h"
 #include "PlimVault/Keychain/KeychainStore.h"
 
 namespace plim_host {
@@ -13,7 +14,7 @@ void VaultInputCopies::remove(KeychainStore& input, const VaultInputCommand::Ter
   const std::vector<StoredItem> here = storedItems(input);
   std::vector<std::vector<StoredItem>> elsewhere;
   try {
-    KeychainStore store(std::make_shared<const System::Keychain>(System::Keychain::standardFile()));
+    KeychainStore store(keychainInTerminal());
     elsewhere.push_back(storedItems(store));
   } catch (const std::exception& error) {
     terminal.print("The login keychain was not read (" + std::string(error.what()) + "); its copies stay.");

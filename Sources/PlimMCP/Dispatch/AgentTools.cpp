@@ -22,6 +22,10 @@ bool acts(std::string_view tool) {
   return tool == "batch" || (action && *action != PlimCore::ActionName::shell);
 }
 
+constexpr const char* blind =
+    "the person's vault waits for their login password, and until it opens plim cannot tell what to hide from you; "
+    "plim's panel asks them for it";
+
 }  // namespace
 
 ToolResult AgentTools::run(const std::string& name, const JSON::Object& arguments, const Caller& caller) {
@@ -46,6 +50,7 @@ ToolResult AgentTools::dispatch(const Call& call) {
   const Base::StoppingAlsoWith stopping(stopped);
   try {
     if (core.agentsStopped()) throw ToolFailure("denied", std::string(PlimCore::Arbiter::stopped));
+    if (filter.isBlind()) throw ToolFailure("denied", blind);
     checkReach(*this, call);
     ToolFunction tool = toolFunction(call.tool);
     result = tool ? tool(*this, call) : ToolResult::failure("failed", "no tool " + call.tool);

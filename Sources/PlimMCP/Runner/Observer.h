@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "PlimCore/Actions/MenuChoice.h"
 #include "PlimCore/Admission/ActionCheck.h"
 #include "PlimCore/Browser/Block.h"
 #include "PlimCore/Browser/KeptTabs.h"
@@ -86,6 +87,11 @@ class Observer {
   /// The items under that path. Throws.
   virtual std::vector<PlimCore::MenuEntry> menus(const App& app, const std::vector<std::string>& under) = 0;
 
+  /// The item of a menu that the action chooses, by its path or with a click; missing where it chooses none.
+  virtual std::optional<PlimCore::MenuChoice> chosen(const PlimCore::Action& /*action*/, const App& /*app*/) {
+    return {};
+  }
+
   /// The focus once it holds still, or once the expected application is in front with a window; the last one seen when
   /// that takes too long. `last` is a look that was taken already.
   virtual std::optional<PlimCore::AXFocus> settledFocus(const App& expect, const std::optional<Seen>& last) = 0;
@@ -152,7 +158,12 @@ class Observer {
   }
   virtual std::optional<PlimCore::SignInLook> signInLook(const std::string& /*app*/) { return {}; }
 
+  /// For who is about to fill in a password: of an empty field some programs tell only then whether it hides what is
+  /// typed. Of the field with the keyboard where no element is named.
+  virtual void tryField(const std::optional<std::string>& /*element*/, const App& /*app*/) {}
+
   std::optional<PlimCore::FieldFocus> fieldFocused(const std::string& app);
+  /// To be asked only by who is about to fill in a password.
   std::optional<bool> passwordFocused(const std::string& app);
 };
 

@@ -134,8 +134,7 @@ std::map<std::string, std::string> KeychainStore::allValues() {
   return values;
 }
 
-void KeychainStore::keepAll(const std::vector<StoredItem>& items) {
-  if (items.empty()) return;
+void KeychainStore::doKeep(const std::vector<StoredItem>& items) {
   change("keep " + items.front().item.name, [&](Draft& draft) {
     for (const auto& [value, item] : items) {
       const KeychainItem* kept = draft.find(ofVault, item.name);
@@ -146,12 +145,12 @@ void KeychainStore::keepAll(const std::vector<StoredItem>& items) {
   });
 }
 
-void KeychainStore::describe(const VaultItem& item) {
+void KeychainStore::doDescribe(const VaultItem& item) {
   const std::string doing = "describe " + item.name;
   change(doing, [&](Draft& draft) { describeAnew(draft, found(draft, item.name), item, doing); });
 }
 
-void KeychainStore::rename(const std::string& old, const VaultItem& item) {
+void KeychainStore::doRename(const std::string& old, const VaultItem& item) {
   const std::string doing = "rename " + old;
   change(doing, [&](Draft& draft) {
     KeychainItem kept = found(draft, old);
@@ -163,7 +162,7 @@ void KeychainStore::rename(const std::string& old, const VaultItem& item) {
   });
 }
 
-void KeychainStore::remove(const std::string& name) {
+void KeychainStore::doRemove(const std::string& name) {
   change("remove " + name, [&](Draft& draft) { draft.remove(ofVault, name); });
 }
 

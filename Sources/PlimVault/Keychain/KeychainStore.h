@@ -14,7 +14,7 @@ namespace PlimVault {
 
 /// Keeps each vault item as one item of a keychain: its name is the account, its description lies beside the value.
 /// Throws KeychainError.
-class KeychainStore : public PlimCore::SecretStore, public PlimCore::SecretCreationStore {
+class KeychainStore : public PlimCore::SecretStore::Writing, public PlimCore::SecretCreationStore {
  public:
   static constexpr std::string_view service = "app.plim.vault";
   /// Whose items a keychain that devices share would hold.
@@ -32,18 +32,18 @@ class KeychainStore : public PlimCore::SecretStore, public PlimCore::SecretCreat
   std::vector<PlimCore::KeptSecret> items() override;
   std::optional<std::string> value(const std::string& name) override;
   std::map<std::string, std::string> allValues() override;
-  void keep(const std::string& value, const PlimCore::VaultItem& item) override { keepAll({{value, item}}); }
-  /// All of them or none.
-  void keepAll(const std::vector<PlimCore::StoredItem>& items) override;
-  void describe(const PlimCore::VaultItem& item) override;
-  void rename(const std::string& old, const PlimCore::VaultItem& item) override;
-  void remove(const std::string& name) override;
 
   bool supportsSecretCreation() const override { return place_ == Place::own; }
   PlimCore::SecretCreationReceipt createSecret(const std::string& value, const PlimCore::VaultItem& item,
                                                const std::string& storeID, const std::string& operationID) override;
   std::optional<PlimCore::SecretCreationReceipt> creationEvidence(const std::string& name, const std::string& storeID,
                                                                   const std::string& operationID) override;
+
+ protected:
+  void doKeep(const std::vector<PlimCore::StoredItem>& items) override;
+  void doDescribe(const PlimCore::VaultItem& item) override;
+  void doRename(const std::string& old, const PlimCore::VaultItem& item) override;
+  void doRemove(const std::string& name) override;
 
  private:
   std::shared_ptr<const System::KeychainItems> read(const std::string& doing) const;

@@ -107,10 +107,6 @@ bool hasOtherRows(const VaultMembers& list, const std::vector<VaultMember>& memb
   });
 }
 
-PlimCore::SecretUnknown unknown(const std::string& name) {
-  return PlimCore::SecretUnknown({PlimCore::SecretRef::Kind::named, name});
-}
-
 }  // namespace
 
 E2EError::E2EError(Kind kind, const std::string& service, const std::string& about)
@@ -439,13 +435,14 @@ bool E2EStore::change(const Rule& rule) {
   throw E2EError(E2EError::busy, {}, std::to_string(tries_));
 }
 
-/// Makes a vault that begins with a rule's next state.
+/// Makes a vault that begins with a rule's next state, unless that is empty.
 void E2EStore::make(const Rule& rule) {
-  refuseUnwritten();
   const std::string seed = sealer().newVaultKey().raw;
   const OpenedVault vault = VaultBook::create(services_.name, sealer(), *sealer().recoverySealer(seed));
   const VaultMembers& list = vault.state.members;
   VaultState first = rule(vault);
+  if (first.entries.empty()) return;
+  refuseUnwritten();
   device().keepUnshownCode(seed);
   try {
     const VaultWrite write = server().write(first, vault.state.version, list.vault, sealer());
@@ -463,7 +460,7 @@ void E2EStore::make(const Rule& rule) {
 }
 
 /// The vault while it changes, which the server knows nothing of.
-class E2EStore::Draft : public PlimCore::SecretStore {
+class E2EStore::Draft : public PlimCore::SecretStore::Writing {
  public:
   Draft(const E2EStore& store, OpenedVault vault, Base::Date at)
       : store_(store), sealer_(store.sealer()), at_(at), vault_(std::move(vault)) {}
@@ -486,17 +483,17 @@ class E2EStore::Draft : public PlimCore::SecretStore {
     for (const VaultEntry& each : vault_.entries) values.emplace(each.name(), each.value);
     return values;
   }
-  void keep(const std::string& value, const PlimCore::VaultItem& item) override { keepAll({{value, item}}); }
-  void keepAll(const std::vector<PlimCore::StoredItem>& items) override {
-    take(VaultBook::keep(vault_, items, at_, sealer_));
-  }
-  void describe(const PlimCore::VaultItem& item) override { take(VaultBook::describe(vault_, item, sealer_)); }
-  void rename(const std::string& old, const PlimCore::VaultItem& item) override {
-    take(VaultBook::rename(vault_, old, item, sealer_));
-  }
-  void remove(const std::string& name) override { take(VaultBook::remove(vault_, name, sealer_)); }
 
  private:
+  void doKeep(const std::vector<PlimCore::StoredItem>& items) override {
+    take(VaultBook::keep(vault_, items, at_, sealer_));
+  }
+  void doDescribe(const PlimCore::VaultItem& item) override { take(VaultBook::describe(vault_, item, sealer_)); }
+  void doRename(const std::string& old, const PlimCore::VaultItem& item) override {
+    take(VaultBook::rename(vault_, old, item, sealer_));
+  }
+  void doRemove(const std::string& name) override { take(VaultBook::remove(vault_, name, sealer_)); }
+
   void take(VaultState next) {
     if (next != vault_.state) vault_ = VaultBook::open(std::move(next), vault_.key, sealer_);
   }
@@ -509,16 +506,13 @@ class E2EStore::Draft : public PlimCore::SecretStore {
 
 void E2EStore::doAsOne(const Steps& steps) {
   const Base::Date at{services_.clock.since1970()};
-  {
-    const Turn turn(*this);
-    const bool isDone = change([&](const OpenedVault& vault) {
-      Draft draft(*this, vault, at);
-      steps(draft);
-      return draft.state();
-    });
-    if (isDone) return;
-  }
-  steps(*this);  // the first item that is kept makes the vault
+  const Rule rule = [&](const OpenedVault& vault) {
+    Draft draft(*this, vault, at);
+    steps(draft);
+    return draft.state();
+  };
+  const Turn turn(*this);
+  if (!change(rule)) make(rule);
 }
 
 std::vector<PlimCore::KeptSecret> E2EStore::items() {
@@ -537,33 +531,6 @@ std::map<std::string, std::string> E2EStore::allValues() {
   const Turn turn(*this);
   auto vault = opened();
   return vault ? Draft(*this, *std::move(vault), {}).allValues() : std::map<std::string, std::string>();
-}
-
-void E2EStore::keepAll(const std::vector<PlimCore::StoredItem>& items) {
-  if (items.empty()) return;
-  const Base::Date at{services_.clock.since1970()};
-  const Rule rule = [&](const OpenedVault& vault) { return VaultBook::keep(vault, items, at, sealer()); };
-  const Turn turn(*this);
-  if (!change(rule)) make(rule);
-}
-
-void E2EStore::describe(const PlimCore::VaultItem& item) {
-  const Turn turn(*this);
-  if (!change([&](const OpenedVault& vault) { return VaultBook::describe(vault, item, sealer()); })) {
-    throw unknown(item.name);
-  }
-}
-
-void E2EStore::rename(const std::string& old, const PlimCore::VaultItem& item) {
-  const Turn turn(*this);
-  if (!change([&](const OpenedVault& vault) { return VaultBook::rename(vault, old, item, sealer()); })) {
-    throw unknown(old);
-  }
-}
-
-void E2EStore::remove(const std::string& name) {
-  const Turn turn(*this);
-  change([&](const OpenedVault& vault) { return VaultBook::remove(vault, name, sealer()); });
 }
 
 }  // namespace PlimVault

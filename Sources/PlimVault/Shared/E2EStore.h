@@ -52,17 +52,12 @@ class E2EStore : public PlimCore::SecretStore {
   };
   explicit E2EStore(Services services);
 
-  // A device in no vault has an empty one, and makes a vault with the first item that it keeps.
+  // A device in no vault has an empty one, and makes a vault with the first change that keeps an item.
 
   PlimWords::Phrase place() const override;
   std::vector<PlimCore::KeptSecret> items() override;
   std::optional<std::string> value(const std::string& name) override;
   std::map<std::string, std::string> allValues() override;
-  void keep(const std::string& value, const PlimCore::VaultItem& item) override { keepAll({{value, item}}); }
-  void keepAll(const std::vector<PlimCore::StoredItem>& items) override;
-  void describe(const PlimCore::VaultItem& item) override;
-  void rename(const std::string& old, const PlimCore::VaultItem& item) override;
-  void remove(const std::string& name) override;
   /// One write to the server, for which the steps begin anew when another device wrote first.
   void doAsOne(const Steps& steps) override;
 
@@ -81,6 +76,7 @@ class E2EStore : public PlimCore::SecretStore {
     bool operator==(const Seat&) const = default;
   };
   std::vector<Seat> seats();
+  using SecretStore::remove;
   void remove(const DeviceKey& device);
   void leave();
   /// Forgets the vault of which this may be the last device, or that cannot be read. What opens it is kept, so that the

@@ -10,12 +10,13 @@
 #include "Base/Random.h"
 #include "Base/Text/Coding.h"
 #include "System/Crypto/Seal.h"
+#include "System/Keychain/KeychainKeys.h"
 
 namespace System {
 namespace {
 
 constexpr std::string_view mark = "plim keychain 1\n";
-constexpr size_t idSize = 16, keySize = 32;
+constexpr size_t idSize = 16;
 constexpr std::string_view ofValue = "value";  // beside a sealed value, so that nothing else passes for one
 
 struct Contents {
@@ -49,18 +50,13 @@ std::optional<Stamp> stampOf(const Base::Path& file) {
 }
 
 /// The key lies apart, so that a copy of the keychain alone opens nowhere.
-Base::Path keyFile(const std::string& id) { return Keychain::standardFile().parent_path() / (Base::hex(id) + ".key"); }
-
 std::string keyOf(const std::string& id, const Base::Path& file) {
-  std::optional<std::string> key;
-  std::string why = "it is not in " + keyFile(id).string();
   try {
-    key = Base::readFile(keyFile(id));
-  } catch (const Base::FileError& error) {
-    why = error.what();
+    return KeychainKeys::own().key(id);
+  } catch (const std::exception& why) {
+    throw KeychainProblem("The keychain " + file.string() + " is locked, its key cannot be read: " + why.what(),
+                          keychainLocked);
   }
-  if (key && key->size() == keySize) return std::move(*key);
-  throw KeychainProblem("The keychain " + file.string() + " is locked, its key cannot be read: " + why, keychainLocked);
 }
 
 [[noreturn]] void damaged(const Base::Path& file, std::string_view how) {
@@ -87,10 +83,7 @@ struct Keychain::Known {
   std::shared_ptr<const KeychainItems> items = std::make_shared<KeychainItems>();
 };
 
-Base::Path Keychain::standardFile() {
-  using namespace Base::PersonFolders;
-  return movedOr(Base::homeFolder() / "Library/Keychains", data() / "plim/keychains") / "login.plim-keychain";
-}
+Base::Path Keychain::standardFile() { return Base::PersonFolders::data() / "plim/keychains/login.plim-keychain"; }
 
 const KeychainItem* Keychain::find(const KeychainItems& items, std::string_view service, std::string_view account) {
   auto found = std::ranges::find_if(
@@ -151,11 +144,11 @@ void Keychain::change(const std::function<void(Draft&)>& work) const {
     const std::shared_ptr<const Known> before = known();
     const bool isNew = before->id.empty();
     const std::string id = isNew ? Base::randomBytes(idSize) : before->id;
-    const Secret key(isNew ? Base::randomBytes(keySize) : keyOf(id, file_));
+    const Secret key(isNew ? Base::randomBytes(KeychainKeys::keySize) : keyOf(id, file_));
     Draft draft(*before->items, key.text);
     work(draft);
     if (!draft.changed_) return;
-    if (isNew) Base::writeFile(keyFile(id), key.text);
+    if (isNew) KeychainKeys::own().add(id, key.text);
     write(id, std::move(draft.items_), key.text);
   } catch (const Base::FileError& error) {
     throw KeychainProblem(error.what(), keychainUnwritten);

@@ -75,6 +75,18 @@ bool lacksPassword(const Base::Path& passwd) {
 
 }  // namespace
 
+bool OwnerCheck::keeps(const std::string& password) const {
+  const passwd* user = getpwuid(getuid());
+  if (!user || password.empty()) return false;
+  try {
+    // The program by which PAM itself, in whichever program it runs, compares a user's own password.
+    const Base::Path checker = (rules_.empty() ? Base::Path("/usr/sbin") : rules_) / "unix_chkpwd";
+    return run(checker, {user->pw_name, "nonull"}, {.input = password + '\0', .seconds = 10}).exit.good();
+  } catch (const ProcessError&) {
+    return false;
+  }
+}
+
 OwnerCheck::Outcome OwnerCheck::ask(const Password& password) const {
   if (isInAgentShell(getpid())) return Outcome::refused;
   const PAM pam;

@@ -16,7 +16,7 @@ class OwnerCheck {
     confirmed,
     refused,
     cancelled,
-    noPassword  ///< refused, and no password can ever be right: the account has none, or a locked one
+    noPassword  ///< refused, and perhaps no password can be right: this machine itself has none for the account
   };
   /// Asks the person for a password; missing when they would not give one.
   using Password = std::function<std::optional<std::string>()>;
@@ -28,6 +28,9 @@ class OwnerCheck {
   /// std::runtime_error when nobody can be asked. A program that an agent's shell started is refused without a
   /// question: it could have brought rules of its own.
   Outcome ask(const Password& password) const;
+  /// Whether that is the password that this machine itself keeps for the account. What else confirms them can be a code
+  /// that is another one the next time.
+  bool keeps(const std::string& password) const;
 
  private:
   const Base::Path rules_;

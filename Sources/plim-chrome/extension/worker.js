@@ -2,16 +2,13 @@
 const host = "app.plim.chrome";
 
 // Whoever asks the owner. As long as one does, no page gets any keys: they may be the password of the computer. A click
-// into a page gives them back, or who comes back to the browser for a while, until it loses the keyboard again.
+// into a page gives them back, or who comes back to the browser, until it loses the keyboard again.
 const asking = new Set();
 let areKeysFree = false;
 // In milliseconds: so long after the person did something in a page it may bring up a window by itself.
 const longestDeed = 7000;
 let lastDeed = 0;
 const longestTyping = 1500;  // milliseconds, for a question whose page has gone
-// In milliseconds: after a wrong password plim's window is away for a moment, in which the person may type the right one.
-const longestRefusal = 5000;
-let comingBack;
 
 const areKeysHeld = () => asking.size > 0 && !areKeysFree;
 async function tellKeys() {
@@ -31,9 +28,8 @@ function freeKeys(are) {
   tellKeys();
 }
 chrome.windows.onFocusChanged.addListener((window) => {
-  clearTimeout(comingBack);
   if (window === chrome.windows.WINDOW_ID_NONE) freeKeys(false);
-  else if (Date.now() - lastDeed > longestDeed) comingBack = setTimeout(freeKeys, longestRefusal, true);
+  else if (Date.now() - lastDeed > longestDeed) freeKeys(true);
 });
 
 /// Asks the host once. Whoever asks hears its answer, or that there was none.

@@ -14,6 +14,7 @@
 #include "PlimVault/Shared/E2EStore.h"
 #include "System/Files/FolderWatch.h"
 #include "System/Keychain/Keychain.h"
+#include "System/Keychain/KeychainKeys.h"
 
 namespace plim_host {
 namespace {
@@ -29,6 +30,15 @@ std::shared_ptr<VaultGate> lockOf(const Policy& policy) {
   return std::make_shared<VaultGate>(lock.on, lock.idle, Base::bootClock());
 }
 
+bool lacksKey(const System::Keychain& keychain) {
+  try {
+    keychain.items();
+  } catch (const System::KeychainProblem& problem) {
+    return problem.status == System::keychainLocked;
+  }
+  return false;
+}
+
 /// What the filter has to know of the vault; from then on the store keeps the digests in step itself. False when it
 /// cannot be read; `told` is the reason that the log has. `begins`: nothing was read before.
 bool readValues(const HostVault& vault, const Policy& policy, bool begins, std::string& told) {
@@ -38,8 +48,9 @@ bool readValues(const HostVault& vault, const Policy& policy, bool begins, std::
   } catch (const std::exception& error) {
     if (told != error.what()) {
       told = error.what();
-      logLine("vault: digests not read (" + told +
-              "); what was kept there since it was read shows, unless it looks like a key");
+      logLine("vault: digests not read (" + told + "); " +
+              (lacksKey(*vault.keychain) ? "agents see nothing until it opens"
+                                         : "what was kept there since it was read shows, unless it looks like a key"));
     }
     return false;
   }
@@ -92,7 +103,11 @@ bool lookAtShared(std::optional<std::vector<PlimCore::KeptSecret>>& items, const
 /// import. `changed` is told of that.
 void followValues(const HostVault& vault, const Policy& policy, double lookEvery,
                   const std::function<void()>& changed) {
-  if (isShared(vault)) expectValues(vault);
+  if (isShared(vault)) {
+    const bool isBlind = lacksKey(*vault.keychain);
+    expectValues(vault);
+    vault.sight->set(isBlind);
+  }
   const Base::Path folder = vault.keychain->file().parent_path();
   try {
     Base::makeFolders(folder, 0700);
@@ -106,22 +121,41 @@ void followValues(const HostVault& vault, const Policy& policy, double lookEvery
   // After a login the network may come a little later, and until then nothing is hidden.
   const System::Limit early = System::Limit::in(lookEvery);
   System::Limit next = System::Limit::in(lookEvery / 12);
+  constexpr double forKey = 2;  // seconds until it is looked again whether the vault opened
+  bool isInKeyring = false;
   for (bool isRead = false, isFirst = true; !Base::currentStop().stop_requested(); isFirst = false) {
     watch.begin();
+    const bool isBlind = lacksKey(*vault.keychain);  // before it is read: with the key that comes now nothing was yet
     const std::optional<std::vector<std::string>> now = revisionsIn(*vault.keychain);
     if (std::exchange(items, now) != now || !now || !isRead) {
       isRead = readValues(vault, policy, !isRead, told);
       const int64_t writes = vault.writes;
       if (std::exchange(known, writes) == writes && isRead && !isFirst) changed();
     }
-    watch.wait(next);
-    if (!next.passed()) continue;
+    if (vault.sight->set(isBlind)) changed();
+    watch.wait(isBlind ? System::Limit::in(forKey) : next);
+    if (isBlind || !next.passed()) continue;
+    if (!isInKeyring) isInKeyring = System::KeychainKeys::own().share();
     if (isRead && isShared(vault)) isRead = lookAtShared(shared, vault);
     next = System::Limit::in(isRead || early.passed() ? lookEvery : lookEvery / 12);
   }
 }
 
 }  // namespace
+
+bool VaultSight::isBlind() const {
+  Base::Monitor::Hold hold(monitor_);
+  hold.wait([&]() HOLDING(monitor_) { return isBlind_.has_value(); });
+  return isBlind_.value_or(true);
+}
+
+bool VaultSight::set(bool isBlind) {
+  Base::Monitor::Hold hold(monitor_);
+  const bool isNews = isBlind_.value_or(false) != isBlind;
+  isBlind_ = isBlind;
+  hold.changed();
+  return isNews;
+}
 
 HostVault::HostVault(const Policy& policy, const System::HTTPS::Caller& web, Told told, double lookEvery)
     : keychain(std::make_shared<System::Keychain>(System::Keychain::standardFile())),
@@ -171,7 +205,8 @@ PlimCore::RuleFilter::Parts HostVault::parts() const {
           .uses = uses,
           .holds = holds,
           .code = PlimVault::codeNow,
-          .writes = [this] { return writes.load(); }};
+          .writes = [this] { return writes.load(); },
+          .isBlind = [sight = sight] { return sight->isBlind(); }};
 }
 
 }  // namespace plim_host

@@ -3,9 +3,11 @@
 #include <atomic>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
+#include "Base/Threads/Monitor.h"
 #include "Base/Threads/SharedWork.h"
 #include "PlimCore/Filter/RuleFilter.h"
 #include "PlimHost/Person/ListFile.h"
@@ -32,6 +34,20 @@ namespace plim_host {
 
 struct Host;
 
+/// Whether agents may see anything: not before it was looked whether the vault can be read, and not while its key is
+/// missing. Any thread may call.
+class VaultSight {
+ public:
+  /// Waits for the first look.
+  bool isBlind() const;
+  /// Whether that is news.
+  bool set(bool isBlind);
+
+ private:
+  mutable Base::Monitor monitor_;
+  std::optional<bool> isBlind_ GUARDED_BY(monitor_);
+};
+
 /// What the person keeps, built once: filter, sink and tools all work on the same store.
 struct HostVault {
   /// Told of changes; they return at once.
@@ -52,6 +68,7 @@ struct HostVault {
   PlimCore::RuleFilter::Parts parts() const;
 
   const std::shared_ptr<const System::Keychain> keychain;  ///< of the person who runs the host
+  const std::shared_ptr<VaultSight> sight = std::make_shared<VaultSight>();
   const std::shared_ptr<PlimCore::VaultDigests> digests;
   const std::shared_ptr<PlimCore::SeenSecrets> seen;  ///< what else agents do not read
   std::shared_ptr<PlimVault::E2EStore> shared;        ///< the vault that devices share; missing while it is off

@@ -1,6 +1,5 @@
 #include "plim-host/Options/AgentStop.h"
 
-#include "PlimCore/Session/SessionCore.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimProtocol/Messages/AgentNotices.h"
 #include "PlimProtocol/Messages/JSONWire.h"
@@ -13,13 +12,10 @@
 namespace plim_host {
 
 void stopAgents(Host& host, bool stopped, std::string_view who) {
-  if (host.agentsStopped == stopped || (!stopped && host.stops->any())) return;
+  if (host.agentsStopped == stopped) return;
   if (!stopped && who == OwnScreen::who && host.stops->isFresh()) return;
-  if (stopped) host.stops->tookHold();
+  if (!host.stops->take(stopped)) return;
   host.agentsStopped = stopped;
-  host.core.stopAgents(stopped);
-  if (!stopped && host.stops->any()) host.core.stopAgents(true);  // pressed just now; its event follows
-  host.stops->keep(stopped);
   logLine(std::string("agents ") + (stopped ? "stopped" : "go on") + " by " + std::string(who));
   host.broadcast(PlimProtocol::MessageKind::agentsStopped,
                  PlimProtocol::JSONWire::encode(PlimProtocol::AgentsStopped{stopped}));

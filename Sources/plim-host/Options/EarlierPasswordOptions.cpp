@@ -77,12 +77,12 @@ std::function<void()> later(Host& host, const ChangeOption& change, const std::s
   PlimCore::SecretStore& vault = *host.vault.store;
   if (change.value == HostOption::shows) {
     if (!asker.device) return showingValue(host, item, who, asker);
-    return [&vault, item] { tellDevice(vault, item); };
+    return passingLock(host, item, asker, [&vault, item] { tellDevice(vault, item); });
   }
-  return [&vault, &policy = host.policy, item, picked = change.value, who] {
+  return passingLock(host, item, asker, [&vault, &policy = host.policy, item, picked = change.value, who] {
     restore(vault, item, picked, policy);
     logLine("vault: an earlier password of " + item + " put back by " + who);
-  };
+  });
 }
 
 }  // namespace

@@ -37,6 +37,12 @@ std::optional<std::string> partOf(PlimCore::SecretFilter& filter, SecretRef::Kin
   }
 }
 
+std::string valueOf(PlimCore::SecretFilter& filter, const std::string& item) {
+  std::optional<std::string> value = partOf(filter, SecretRef::Kind::named, item);
+  if (!value) throw OptionRefused(phrase("'%@' 값을 읽지 못했어요", item));
+  return *std::move(value);
+}
+
 /// With the passwords before the present one, the newest first.
 RevealedItem revealed(const std::string& item, const std::string& value, const std::vector<std::string>& earlier,
                       PlimCore::SecretFilter& filter, double clears, Lang lang) {
@@ -71,11 +77,10 @@ std::function<void()> showingValue(Host& host, const std::string& item, const st
           who, lang = host.language, clears = host.policy.vaultCopyClear] {
     confirm(screen, phrase("plim 금고의 %@을(를) 보여 줘요", item), lang);
     if (!gate.isOpen()) gate.open();
-    const std::optional<std::string> value = partOf(filter, SecretRef::Kind::named, item);
-    if (!value) throw OptionRefused(phrase("'%@' 값을 읽지 못했어요", item));
+    const std::string value = valueOf(filter, item);
     logLine("vault: " + item + " shown by " + who);
     const std::vector<std::string> earlier = PlimCore::VaultValue::of(vault.value(item).value_or("")).previous;
-    screen.words().reveal(revealed(item, *value, earlier, filter, clears, lang));
+    screen.words().reveal(revealed(item, value, earlier, filter, clears, lang));
   };
 }
 
@@ -87,15 +92,28 @@ std::function<void()> openingNote(Host& host, const std::string& item, const std
     // From elsewhere nobody knows who sits at this screen.
     if (!isHere || !gate.isOpen()) confirm(screen, phrase("plim 금고의 %@을(를) 보여 줘요", item), lang);
     if (!gate.isOpen()) gate.open();
-    const std::optional<std::string> text = partOf(filter, SecretRef::Kind::named, item);
-    if (!text) throw OptionRefused(phrase("'%@' 값을 읽지 못했어요", item));
+    const std::string text = valueOf(filter, item);
     logLine("vault: note " + item + " opened by " + who);
     const auto read = std::make_shared<NotesRead>();
-    read->add(item, *text);
+    read->add(item, text);
     screen.words().ask(
-        KeepForm::ofNote(item, *text, lang, [post, read](const PlimProtocol::KeepValue& note, const Reply& reply) {
+        KeepForm::ofNote(item, text, lang, [post, read](const PlimProtocol::KeepValue& note, const Reply& reply) {
           post({"note", [=](Host& host) { keepValue(host, note, OwnScreen::who, reply, read); }});
         }));
+  };
+}
+
+std::function<void()> passingLock(Host& host, const std::string& item, const OptionAsker& asker,
+                                  std::function<void()> work) {
+  return [screen = asker.device ? std::nullopt : host.ownScreen, &filter = *host.filter, &gate = *host.vault.gate, item,
+          lang = host.language, work = std::move(work)] {
+    if (!gate.isOpen()) {
+      if (!screen) throw OptionRefused(phrase("금고가 잠겨 있어요. Face ID로 연 다음 다시 골라 주세요"));
+      confirm(*screen, phrase("plim 금고를 열어요"), lang);
+      gate.open();
+    }
+    valueOf(filter, item);
+    work();
   };
 }
 

@@ -15,4 +15,9 @@ std::function<void()> showingValue(Host& host, const std::string& item, const st
 std::function<void()> openingNote(Host& host, const std::string& item, const std::string& who,
                                   const OptionAsker& asker);
 
+/// Work on the value of an item. Like a look at it, it goes through the vault's lock into the record of uses: where
+/// that is locked, somebody at this machine is asked whether they are its owner, and a device has to open it first.
+std::function<void()> passingLock(Host& host, const std::string& item, const OptionAsker& asker,
+                                  std::function<void()> work);
+
 }  // namespace plim_host

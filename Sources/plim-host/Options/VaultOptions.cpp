@@ -10,6 +10,7 @@
 #include "PlimProtocol/Messages/OptionPages.h"
 #include "PlimProtocol/Messages/Options.h"
 #include "PlimWords/Phrase.h"
+#include "System/Keychain/KeychainKeys.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostVault.h"
 #include "plim-host/Loop/VaultCheck.h"
@@ -68,6 +69,26 @@ HostOptionEntry lockEntry() {
     }
   };
   return {.id = "vaultLock", .rows = lockRows, .pick = pick};
+}
+
+/// Agents see nothing of the screen without the key.
+HostOptionEntry keyEntry() {
+  const auto rows = [](const Host&, Lang lang) -> std::vector<HostOption> {
+    if (!System::KeychainKeys::own().waits()) return {};
+    HostOption row = RowPlace{"vaultKey", vault, "금고 열쇠"}.row(
+        lang, say(phrase("로그인 암호를 넣을 때까지 에이전트는 아무것도 보지 못해요"), lang));
+    row.action =
+        RowChoice{opensVault, "열기", "데스크톱의 키링이 잠겨 있어서, 로그인 암호로 금고의 열쇠를 열어요"}.in(lang);
+    row.action->owner = true;
+    row.waits = true;
+    return {row};
+  };
+  const auto pick = [](Host&, const ChangeOption&, const std::string&) {
+    if (System::KeychainKeys::own().waits()) {
+      throw OptionRefused(phrase("이 금고는 이 컴퓨터에서 로그인 암호를 넣어야 열려요"));
+    }
+  };
+  return {.id = "vaultKey", .rows = rows, .pick = pick};
 }
 
 std::vector<HostOption> idleRows(const Host& host, Lang lang) {
@@ -137,7 +158,7 @@ std::vector<HostOption> useRows(const Host& host, Lang lang) {
 
 }  // namespace
 
-HostOptionEntries vaultLockOptions() { return {lockEntry(), idleEntry()}; }
+HostOptionEntries vaultLockOptions() { return {keyEntry(), lockEntry(), idleEntry()}; }
 
 HostOptionEntries vaultUseOptions() { return {{.id = "vaultUses", .rows = useRows, .many = true}}; }
 

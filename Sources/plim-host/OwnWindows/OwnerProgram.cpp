@@ -1,11 +1,14 @@
 #include "plim-host/OwnWindows/OwnerProgram.h"
 
 #include <sys/prctl.h>
+#include <unistd.h>
 
 #include <csignal>
 #include <iostream>
-#include <iterator>
+#include <string>
 
+#include "Base/Text/Text.h"
+#include "Base/Threads/Task.h"
 #include "PlimHost/Log/Log.h"
 #include "System/Processes/Child.h"
 #include "System/Processes/Programs.h"
@@ -14,35 +17,88 @@
 namespace plim_host {
 namespace {
 
-constexpr double longestQuestion = 24 * 60 * 60;
 constexpr int cancelled = 1, failed = 2;
-
-std::optional<std::string> typed(const OwnerQuestion& question) {
-  const System::Finished window = System::run(System::companion("plim-host"), {OwnerProgram::word},
-                                              {.input = Base::toJSON(question).encoded(), .seconds = longestQuestion});
-  if (window.exit.good()) return window.output;
-  if (window.exit.status == failed) logLine("owner: no window can be shown: " + window.errors);
-  return std::nullopt;
-}
 
 }  // namespace
 
-void OwnerProgram::askPassword(const OwnerQuestion& question, Answer answer) {
-  Base::Monitor::Hold hold(monitor_);
-  asking_ = Base::Task("plim.owner", [question, answer = std::move(answer)] {
-    std::optional<std::string> given;
-    try {
-      given = typed(question);
-    } catch (const std::exception& error) {
-      logLine(std::string("owner: ") + error.what());
+/// The process with the window. Its end closes that, and answers what is still asked there.
+class OwnerProgram::Window {
+ public:
+  void ask(const OwnerQuestion& question, Answer answer) {
+    {
+      Base::Monitor::Hold hold(monitor_);
+      if (!isOpen_) return answer(std::nullopt);
+      answer_ = std::move(answer);
     }
-    answer(std::move(given));
-  });
+    try {
+      Base::writeAll(questions_.writing, Base::toJSON(question).encoded() + "\n", "the owner's window");
+    } catch (const Base::FileError&) {
+      // It has just ended, and `hear` answers.
+    }
+  }
+
+ private:
+  void hear() {
+    std::string errors;
+    std::vector<std::pair<Base::Descriptor, System::ChildOutput::Sink>> pipes;
+    pipes.emplace_back(std::move(answers_.reading), [this](std::string_view bytes) { take(bytes); });
+    pipes.emplace_back(std::move(errors_.reading), [&](std::string_view bytes) { errors += bytes; });
+    System::ChildOutput(std::move(pipes)).follow(child_);
+    if (child_.exit() == System::Exit{failed}) logLine("owner: no window can be shown: " + errors);
+    Answer answer;
+    {
+      Base::Monitor::Hold hold(monitor_);
+      isOpen_ = false;
+      answer = std::exchange(answer_, nullptr);
+    }
+    if (answer) answer(std::nullopt);
+  }
+
+  void take(std::string_view bytes) {
+    typed_ += bytes;
+    const size_t end = typed_.find('\n');
+    if (end == std::string::npos) return;
+    Answer answer;
+    {
+      Base::Monitor::Hold hold(monitor_);
+      answer = std::exchange(answer_, nullptr);
+    }
+    if (answer) answer(typed_.substr(0, end));
+    typed_.clear();
+  }
+
+  System::Pipe questions_ = System::Pipe::make(), answers_ = System::Pipe::make(), errors_ = System::Pipe::make();
+  const System::Child child_{
+      {.program = System::companion("plim-host"),
+       .arguments = {word},
+       .descriptors = {{0, questions_.reading.get()}, {1, answers_.writing.get()}, {2, errors_.writing.get()}}}};
+  std::string typed_;
+  Base::Monitor monitor_;
+  Answer answer_ GUARDED_BY(monitor_);
+  bool isOpen_ GUARDED_BY(monitor_) = true;
+  const Base::Task hearing_{"plim.owner", [this] { hear(); }};
+};
+
+OwnerProgram::OwnerProgram() = default;
+OwnerProgram::~OwnerProgram() = default;
+
+void OwnerProgram::askPassword(const OwnerQuestion& question, Answer answer) {
+  std::shared_ptr<Window> window;
+  try {
+    Base::Monitor::Hold hold(monitor_);
+    if (!window_) window_ = std::make_shared<Window>();
+    window = window_;
+  } catch (const std::exception& error) {
+    logLine(std::string("owner: ") + error.what());
+    return answer(std::nullopt);
+  }
+  window->ask(question, std::move(answer));
 }
 
 void OwnerProgram::closePassword() {
+  std::shared_ptr<Window> last;
   Base::Monitor::Hold hold(monitor_);
-  asking_ = {};
+  last.swap(window_);
 }
 
 void OwnerProgram::alert(const std::string& message, const std::string& details) {
@@ -52,17 +108,18 @@ void OwnerProgram::alert(const std::string& message, const std::string& details)
 int OwnerProgram::command(const std::vector<std::string>&) {
   prctl(PR_SET_PDEATHSIG, SIGTERM);  // without its host nobody hears the answer
   try {
-    const std::string input(std::istreambuf_iterator<char>(std::cin), {});
-    const auto question = Base::fromJSON<OwnerQuestion>(Base::JSON::parse(input));
     const std::unique_ptr<HostWindows> windows = HostWindows::open();
-    std::optional<std::string> answer;
-    windows->ownerWindows().askPassword(question, [&](std::optional<std::string> given) {
-      answer = std::move(given);
-      windows->end();
+    const auto answer = [&](const std::optional<std::string>& given) {
+      if (!given) return windows->end();
+      std::cout << *given << std::endl;
+    };
+    const Base::Task asking("plim.owner", [&] {
+      for (std::string line; std::getline(std::cin, line);) {
+        windows->ownerWindows().askPassword(Base::fromJSON<OwnerQuestion>(Base::JSON::parse(line)), answer);
+      }
     });
     windows->run();
-    std::cout << answer.value_or("");
-    return answer ? 0 : cancelled;
+    _exit(cancelled);  // the next question is still waited for
   } catch (const std::exception& error) {
     std::cerr << error.what();
     return failed;

@@ -6,8 +6,11 @@
 #include <algorithm>
 #include <array>
 #include <cstdio>
+#include <map>
 
 #include "Base/Text/Text.h"
+#include "Desktop/Apps/Catalogue.h"
+#include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Devices/DeviceCommands.h"
@@ -49,12 +52,23 @@ uint16_t portOf(const LaunchFile::Settings& settings, LaunchSetting setting) {
   return *port;
 }
 
+/// What `--agent-apps` names, each with its id; none for a name that fits no application.
+std::map<std::string, std::optional<std::string>> appsNamed(std::string_view text) {
+  std::map<std::string, std::optional<std::string>> apps;
+  const std::string cleaned = PlimCore::cleaned(text);
+  const Desktop::Catalogue::All installed = Desktop::Catalogue().all();
+  for (std::string_view each : Base::split(cleaned, ',')) {
+    const bool isBrowser = each == PlimCore::PlimBrowser::bundleID;
+    apps.emplace(each, isBrowser ? std::string(each) : Desktop::called(installed, each));
+  }
+  return apps;
+}
+
 /// An empty list is every application when it was saved, and none when it was asked for by the flag.
 std::optional<std::set<std::string>> appsOf(const PlimCore::ResolvedSetting& setting) {
-  std::string cleaned = PlimCore::cleaned(setting.text);
-  if (cleaned.empty() && !setting.byFlag) return std::nullopt;
+  if (PlimCore::cleaned(setting.text).empty() && !setting.byFlag) return std::nullopt;
   std::set<std::string> apps;
-  for (std::string_view app : Base::split(cleaned, ',')) apps.emplace(app);
+  for (const auto& [name, id] : appsNamed(setting.text)) apps.insert(id.value_or(name));
   return apps;
 }
 
@@ -64,7 +78,7 @@ constexpr std::string_view flags = R"(Runs the host. Each flag counts for this r
   --mcp-port N         where agents on this machine come in; 0: nowhere
   --mcp-remote-port N  where agents from elsewhere come in, through a tunnel of yours; 0: nowhere
   --mcp-relay          lets agents from elsewhere in through a relay
-  --agent-apps IDS     agents work in these applications alone, split by commas; they still see the others
+  --agent-apps NAMES   agents work in these applications alone, split by commas; they still see the others
   --rendezvous, --path-layer, --map-port, --relay-only
                        how phones away from home find this machine
   --no-menu-bar        without plim's panel
@@ -81,8 +95,8 @@ int help(const Arguments&) {
   return 0;
 }
 
-/// The first word that is neither a flag of the host nor the value of one. Whoever misspelt a flag counts on what it
-/// would do, as on keeping agents to some applications.
+/// The first word that is neither a flag of the host nor the value of one, or the name of an application that is not
+/// there. Whoever misspelt one counts on what it would do, as on keeping agents to some applications.
 std::optional<std::string> strangeIn(std::span<const std::string> words) {
   const auto takesValue = [](std::string_view word) {
     return word == "--identity" || word == "--password" ||
@@ -94,6 +108,10 @@ std::optional<std::string> strangeIn(std::span<const std::string> words) {
     const std::string& word = words[at];
     if (takesValue(word)) {
       at++;
+      if (word.substr(2) != flagOf(LaunchSetting::agentApps) || at == words.size()) continue;
+      for (const auto& [name, id] : appsNamed(words[at])) {
+        if (!id && !name.empty()) return name;
+      }
     } else if (std::ranges::none_of(textsOf(LaunchSwitch()),
                                     [&](const auto& each) { return word == flagOf(each.first); })) {
       return word;
@@ -237,6 +255,12 @@ std::optional<int> runSubCommand(const Arguments& arguments) {
     if (leave.refusal) {
       fmt::print(stderr, "{}\n", *leave.refusal);
       return notAllowed;
+    }
+    if (leave.restarts) {
+      const bool isAll = arguments[0] == "service" && arguments.size() > 1 && arguments[1] == "restart";
+      fmt::print(stderr, "plim starts anew, as its program was replaced.{}\n",
+                 isAll ? "" : " Nothing else was done; run this once more.");
+      return isAll ? 0 : notAllowed;
     }
   }
   int status = 0;

@@ -50,52 +50,84 @@ class KeepsKeys : public QObject {
   bool came_ = false;  // the keyboard
 };
 
-/// Answers once, and is gone then.
-QDialog* passwordDialog(const OwnerQuestion& question, const OwnerWindows::Answer& answer) {
-  auto* dialog = new QDialog;
-  dialog->setAttribute(Qt::WA_DeleteOnClose);
-  hideFromPictures(*dialog);
-  dialog->setWindowTitle(toQt(question.title));
-  dialog->setWindowFlag(Qt::WindowStaysOnTopHint);
-  auto* content = column(dialog, 24, 12);
-  content->setSizeConstraint(QLayout::SetFixedSize);
-  auto* head = new QHBoxLayout;
-  head->setSpacing(12);
-  auto* lock = new QLabel;
-  lock->setPixmap(symbol("lock", 24, Shade::mint));
-  head->addWidget(lock, 0, Qt::AlignTop);
-  QLabel* reason = paragraph(question.reason);
-  setType(*reason, {.pixels = 15, .weight = QFont::DemiBold});
-  reason->setFixedHeight(std::max(reason->heightForWidth(reason->width()), 24));
-  head->addWidget(reason);
-  content->addLayout(head);
-  auto* field = new QLineEdit;
-  field->setEchoMode(QLineEdit::Password);
-  field->setAccessibleName(toQt(question.password));
-  field->setPlaceholderText(field->accessibleName());
-  content->addWidget(field);
-  if (!question.problem.empty()) {
-    QLabel* problem = paragraph(question.problem);
-    setType(*problem, {.color = Shade::amber});
-    content->addWidget(problem);
-  }
-  addButtons(
-      *content, question.yes, [dialog] { dialog->accept(); }, question.no, [dialog] { dialog->reject(); });
-  QObject::connect(dialog, &QDialog::finished, [field, answer](int result) {
-    const bool given = result == QDialog::Accepted;
-    answer(given ? std::optional(field->text().toStdString()) : std::nullopt);
-    field->clear();
-  });
-  field->setFocus();
-  new KeepsKeys(*dialog, *field);
-  return dialog;
-}
-
 }  // namespace
 
+class PasswordDialog : public QDialog {
+ public:
+  explicit PasswordDialog(const OwnerQuestion& question) {
+    setAttribute(Qt::WA_DeleteOnClose);
+    hideFromPictures(*this);
+    setWindowTitle(toQt(question.title));
+    setWindowFlag(Qt::WindowStaysOnTopHint);
+    auto* content = column(this, 24, 12);
+    content->setSizeConstraint(QLayout::SetFixedSize);
+    auto* head = new QHBoxLayout;
+    head->setSpacing(12);
+    auto* lock = new QLabel;
+    lock->setPixmap(symbol("lock", 24, Shade::mint));
+    head->addWidget(lock, 0, Qt::AlignTop);
+    QLabel* reason = paragraph(question.reason);
+    setType(*reason, {.pixels = 15, .weight = QFont::DemiBold});
+    reason->setFixedHeight(std::max(reason->heightForWidth(reason->width()), 24));
+    head->addWidget(reason);
+    content->addLayout(head);
+    field_->setEchoMode(QLineEdit::Password);
+    field_->setAccessibleName(toQt(question.password));
+    field_->setPlaceholderText(field_->accessibleName());
+    content->addWidget(field_);
+    setType(*said_, {.color = Shade::amber});
+    content->addWidget(said_);
+    addButtons(
+        *content, question.yes, [this] { accept(); }, question.no, [this] { reject(); });
+    field_->setFocus();
+    new KeepsKeys(*this, *field_);
+  }
+
+  void ask(const OwnerQuestion& question, OwnerWindows::Answer answer) {
+    answer_ = std::move(answer);
+    checking_ = question.checking;
+    tell(question.problem);
+    if (typed_) give();
+  }
+
+  /// What is typed while the last password is checked is the next one.
+  void accept() override {
+    if (field_->text().isEmpty()) return;
+    typed_ = field_->text().toStdString();
+    field_->clear();
+    if (answer_) give();
+  }
+  void reject() override {
+    if (answer_) std::exchange(answer_, nullptr)(std::nullopt);
+    field_->clear();
+    QDialog::reject();
+  }
+
+ private:
+  void give() {
+    tell(checking_);
+    std::exchange(answer_, nullptr)(std::exchange(typed_, std::nullopt));
+  }
+  void tell(const std::string& text) {
+    setParagraph(*said_, text);
+    said_->setVisible(!text.empty());
+  }
+
+  QLineEdit* const field_ = new QLineEdit;
+  QLabel* const said_ = paragraph("");
+  OwnerWindows::Answer answer_;  // none while a password is checked
+  std::optional<std::string> typed_;
+  std::string checking_;
+};
+
 void OwnerPrompt::askPassword(const OwnerQuestion& question, Answer answer) {
-  later(this, [this, question, answer = std::move(answer)] {
-    asking_ = passwordDialog(question, answer);
+  later(this, [this, question, answer = std::move(answer)]() mutable {
+    if (std::exchange(isAsking_, true)) {
+      if (!asking_ || !asking_->isVisible()) return answer(std::nullopt);
+      return asking_->ask(question, std::move(answer));
+    }
+    asking_ = new PasswordDialog(question);
+    asking_->ask(question, std::move(answer));
     bringToFront(*asking_);
     // The second press of a double click gives the keyboard back to the window with the button.
     QTimer::singleShot(QApplication::doubleClickInterval(), asking_, [asking = asking_.data()] {
@@ -106,6 +138,7 @@ void OwnerPrompt::askPassword(const OwnerQuestion& question, Answer answer) {
 
 void OwnerPrompt::closePassword() {
   later(this, [this] {
+    isAsking_ = false;
     if (asking_) asking_->reject();
   });
 }

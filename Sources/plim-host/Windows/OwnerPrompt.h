@@ -1,13 +1,12 @@
 #pragma once
 
-#include <QObject>
 #include <QPointer>
 
 #include "PlimHost/Owner/OwnerWindows.h"
 
-class QDialog;
-
 namespace plim_host {
+
+class PasswordDialog;
 
 class OwnerPrompt : public QObject, public OwnerWindows {
  public:
@@ -16,7 +15,8 @@ class OwnerPrompt : public QObject, public OwnerWindows {
   void alert(const std::string& message, const std::string& details) override;
 
  private:
-  QPointer<QDialog> asking_;
+  QPointer<PasswordDialog> asking_;
+  bool isAsking_ = false;  // until the question is over, although the person may have closed the window
 };
 
 }  // namespace plim_host

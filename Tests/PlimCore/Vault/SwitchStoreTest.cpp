@@ -19,14 +19,13 @@ using Values = std::map<std::string, std::string>;
 /// Runs something before and after an item is kept in it.
 struct Listening : MemoryStore {
   using MemoryStore::MemoryStore;
-  void keepAll(const std::vector<StoredItem>& items) override {
+  void doKeep(const std::vector<StoredItem>& items) override {
     steps++;
-    MemoryStore::keepAll(items);
-  }
-  void keep(const std::string& value, const VaultItem& item) override {
-    if (auto now = std::exchange(beforeKeep, {})) now();
-    MemoryStore::keep(value, item);
-    if (auto now = std::exchange(onKeep, {})) now();
+    for (const StoredItem& each : items) {
+      if (auto now = std::exchange(beforeKeep, {})) now();
+      MemoryStore::doKeep({each});
+      if (auto now = std::exchange(onKeep, {})) now();
+    }
   }
   std::function<void()> beforeKeep, onKeep;
   int steps = 0;

@@ -22,8 +22,8 @@ const Base::Path keyFile = std::filesystem::canonical(Base::homeFolder()) / "key
 
 /// A store in which the file has gone when its content is kept.
 struct HastyStore : PlimCore::MemoryStore {
-  void keep(const std::string& value, const PlimCore::VaultItem& item) override {
-    MemoryStore::keep(value, item);
+  void doKeep(const std::vector<PlimCore::StoredItem>& items) override {
+    MemoryStore::doKeep(items);
     Base::removeFile(keyFile);
   }
 };
@@ -147,6 +147,7 @@ TEST(VaultActs, AnAgentKeepsAndUsesWhatItNeverSaw) {
                                                                                .confirmer = session.person,
                                                                                .yeses = session.yeses,
                                                                                .clock = session.clock,
+                                                                               .activity = session.activity,
                                                                                .filter = filter});
   auto isDone = [&](const Action& action) {
     return core.submit({.action = action, .by = PlimCore::Actor::agent(PlimCore::AgentDoor::local)}).allows();

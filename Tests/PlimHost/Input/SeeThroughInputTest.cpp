@@ -24,6 +24,7 @@ TEST_F(SeeThroughInputTest, PressesWhatThePictureShows) {
   SeeThroughInput through(Desktop::makeInput(), *windows, timer,
                           [&](const auto& each) { return each.number == hidden; });
   for (const bool down : {true, false}) EXPECT_TRUE(through.button(middle, Desktop::Button::left, down, 1));
+  EXPECT_TRUE(windows->window(hidden)) << "who paints what agents see has to know that it is there";
   EXPECT_TRUE(eventually([&] { return windows->active() && windows->active()->pid == below.pid(); }));
 
   // A press of the person's own counts there as ever.

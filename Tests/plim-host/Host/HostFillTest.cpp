@@ -295,7 +295,9 @@ struct OwnerProgramTest : TestDesktop {
     Base::Answer<std::optional<std::string>> answer;
     program.askPassword({.title = "plim owner", .reason = "Sign in"},
                         [&](auto given) { answer.settle(std::move(given)); });
-    return answer.wait().value_or(std::nullopt);
+    const std::optional<std::string> given = answer.wait().value_or(std::nullopt);
+    program.closePassword();
+    return given;
   }
   /// Once the field of the window has the keyboard.
   void press(const std::vector<std::string>& names) {
@@ -325,6 +327,30 @@ TEST_F(OwnerProgramTest, AsksInAWindow) {
   EXPECT_TRUE(eventually([&] { return activeTitle() == "plim owner"; }));
   program.closePassword();
   EXPECT_TRUE(eventually([&] { return activeTitle() != "plim owner"; }));
+}
+
+/// Whatever the person types after a wrong password stays in the window, also while that is still checked.
+TEST_F(OwnerProgramTest, StaysUntilThePasswordIsKnownToBeRight) {
+  Base::Mailbox<std::optional<std::string>> given;
+  const auto ask = [&](const std::string& problem) {
+    program.askPassword({.title = "plim owner", .reason = "Sign in", .checking = "Checking", .problem = problem},
+                        [&](auto typed) { given.put(std::move(typed)); });
+  };
+  ask("");
+  EXPECT_TRUE(eventually([&] { return activeTitle() == "plim owner"; }));
+  const uint32_t window = windows->active()->number;
+  EXPECT_TRUE(eventually([&] { return input->keyboard().window == window; }));
+  keys({"a", "Return"});
+  EXPECT_EQ(*given.take(), "a");
+  keys({"b", "Return"});
+  EXPECT_EQ(windows->active().value_or(Desktop::Window()).number, window);
+  ask("No");
+  EXPECT_EQ(*given.take(), "b");
+  keys({"c", "Escape"});  // closed while it is checked
+  EXPECT_TRUE(eventually([&] { return !windows->window(window); }));
+  ask("No");
+  EXPECT_EQ(*given.take(), std::nullopt);
+  program.closePassword();
 }
 
 TEST_F(OwnerProgramTest, KeepsTheKeyboardWhileThePersonWrites) {

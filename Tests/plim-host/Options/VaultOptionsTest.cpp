@@ -188,10 +188,17 @@ TEST_F(VaultOptionsTest, PutAnEarlierPasswordBack) {
   host.vault.store->keep(PlimCore::VaultValue{"refused twice", {}, {"refused", "hunter2!", "old"}, 5}.stored(), bank);
   readVault(host);
   settle();
+  FileFilter filter(session.policy, host.vault.parts());
+  host.filter = &filter;
   const auto now = [&] { return PlimCore::VaultValue::of(*host.vault.store->value("bank")); };
   EXPECT_EQ(row("vaultEarlier.token").id, "none");
   const HostOption before = row("vaultEarlier.bank");
   EXPECT_THAT(before.choices.at(1).title, HasSubstr("2 back · 8 characters"));
+  host.vault.gate->close();
+  for (const char* each : {HostOption::shows, "back"})
+    EXPECT_THAT(change(before.id, each), HasSubstr("locked")) << each;
+  EXPECT_EQ(now().main, "refused twice");
+  host.vault.gate->open();
   EXPECT_THAT(change(before.id, HostOption::shows), HasSubstr("bank: now r…e (13 characters), 1 back r… (7"));
   EXPECT_EQ(change(before.id, before.choices.at(1).id).find("hunter"), std::string::npos);
   EXPECT_EQ(now().main, "hunter2!");
@@ -517,6 +524,12 @@ TEST_F(VaultOptionsTest, AChangedNoteReplacesOnlyWhatWasRead) {
   keep("0817", 1);  // a device that read nothing since the host began
   EXPECT_THAT(sent, testing::Contains(HasSubstr("plim이 다시 시작해서")));
   EXPECT_EQ(text("door") + " " + text("door-2") + " " + text("door-3"), "0815 0816 0817");
+
+  // What it read of another note does not make that one's name free.
+  notesRead(host, 2)->add("door-2", "0816");
+  host.vault.store->keep("elsewhere", item("door"));
+  keep("0818", 2);
+  EXPECT_EQ(text("door") + " " + text("door-2") + " " + text("door-4"), "elsewhere 0816 0818");
 }
 
 /// Its form stood open on two computers.

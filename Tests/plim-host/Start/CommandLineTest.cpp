@@ -36,9 +36,10 @@ TEST(CommandLine, TakesNoWordsTooMany) {
 TEST(CommandLine, StartsWithNoFlagThatItDoesNotKnow) {
   const std::string host = System::companion("plim-host");
   using Words = std::vector<std::string>;
-  for (const Words& words : {Words{"--agent-app", "org.mail"}, Words{"--port", "0", "--no-menubar"},
-                             Words{"--agent-apps", "org.mail,", "org.notes"}, Words{"pair", "--prot", "4433"},
-                             Words{"service", "install", "--agent-app", "org.mail"}}) {
+  for (const Words& words :
+       {Words{"--agent-app", "org.mail"}, Words{"--port", "0", "--no-menubar"},
+        Words{"--agent-apps", "org.mail,", "org.notes"}, Words{"--agent-apps", "mousepad,mausepad"},
+        Words{"pair", "--prot", "4433"}, Words{"service", "install", "--agent-app", "org.mail"}}) {
     const System::Finished refused = System::run(host, words);
     EXPECT_EQ(refused.exit.status, 2) << words.back();
     EXPECT_NE(refused.errors.find("plim-host knows no "), std::string::npos) << refused.errors;

@@ -78,13 +78,16 @@ struct HostWindowsTest : TestDesktop {
     EXPECT_THAT(all, HasSubstr(letters));
   }
 
-  /// A slip is no refusal yet.
-  void slipThrice() {
+  /// A slip is no refusal: the window stays, and keeps what is typed while the last password is checked.
+  void slipThriceAndClose() {
+    const Desktop::Window window = front("plim asks for your password");
     for (int tries = 0; tries < 3; tries++) {
-      const Desktop::Window window = front("plim asks for your password");
-      keys({"x", "Return"});
-      EXPECT_TRUE(goes(window));
+      keys({"x", "Return", "Return"});
+      expectText(window, "That was not the password");
     }
+    EXPECT_EQ(front("plim asks for your password").number, window.number);
+    keys({"Escape"});
+    EXPECT_TRUE(goes(window));
   }
 
   /// By a machine that wants the account's password, which nobody here knows.
@@ -106,9 +109,9 @@ struct HostWindowsTest : TestDesktop {
     };
     std::optional<std::string> refusal;
     Base::Task asking("asking", [&] { refusal = owner.confirm("Open the vault"); });
-    slipThrice();
+    slipThriceAndClose();
     asking.join();
-    EXPECT_EQ(refusal, "The owner of this machine was not recognised");
+    EXPECT_EQ(refusal, "Cancelled; nothing was changed");
     EXPECT_EQ(confirmed({"Escape"}), "Cancelled; nothing was changed");
     EXPECT_EQ(confirmed({}), "Cancelled; nothing was changed");
 
@@ -119,11 +122,8 @@ struct HostWindowsTest : TestDesktop {
     Base::Mailbox<bool> answers;
     owner.ask(
         {.id = "open", .title = "Open", .owner = true}, [&] { answers.put(true); }, [&] { answers.put(false); });
-    slipThrice();
-    const Desktop::Window told = front("plim");
+    slipThriceAndClose();
     EXPECT_EQ(answers.take(), false);
-    keys({"Return"});
-    EXPECT_TRUE(goes(told));
   }
 
   /// The button waits for all words; a page that another one replaces is told so.
