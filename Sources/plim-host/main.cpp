@@ -19,7 +19,6 @@
 #include "plim-host/Host/RunHost.h"
 #include "plim-host/Start/CommandLine.h"
 #include "plim-host/Start/Doorbell.h"
-#include "plim-host/Start/OldPlaces.h"
 #include "plim-host/Start/OneHost.h"
 #include "plim-host/Start/OwnHome.h"
 #include "plim-host/Start/Setup.h"
@@ -70,7 +69,6 @@ int main(int count, char** texts) {
     return openApplication({});
   }
   requireOwnHome();
-  moveOldPlaces();
   Launch launch = launchOf(arguments);
   launch.identity = identityOf(launch);
   std::printf("host key %s\n", PlimLink::KeyFingerprint::ofCertificate(launch.identity.certificates.at(0))->c_str());

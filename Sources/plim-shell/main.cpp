@@ -1,11 +1,12 @@
 // The program "plim-shell": runs a shell command for the host and keeps hold of all that the command starts, also of
 // what leaves its process group or session. Descriptor 3 is a socket to the host:
 //   to the host    4 bytes, the errno of the start, 0 when it runs; 4 more when the command ends, its waitpid status
-//   from the host  a byte: end the command with its process group. The end of the stream, be it the end of the host:
-//                  end everything.
-// What is to end is asked first, and killed after GRACE seconds. Applications of the system that the command opened for
-// the person stay; no terminal does. The program ends when nothing else is left. Usage: plim-shell GRACE PROGRAM
-// [ARGUMENTS]
+//   from the host  4 bytes each: the processes that show the person a window, then 0 to end the command with its
+//   process
+//                  group, or -1 to end everything. The end of the stream is that of the host: end everything.
+// What is to end is asked first, and killed after GRACE seconds. Applications of the system that show a window stay,
+// all of them where the host is gone, and what the command opened for the person; no terminal does. The program ends
+// when nothing else is left. Usage: plim-shell GRACE PROGRAM [ARGUMENTS]
 //
 // Commands open them with "plim-shell --open xdg-open" or "--open gio", which stand on their path under those names. It
 // runs the system's own program, and stays above what that starts: so the applications are known later. It is linked
@@ -35,6 +36,7 @@
 #include <ctime>
 #include <fstream>
 #include <map>
+#include <optional>
 #include <set>
 #include <sstream>
 #include <string>
@@ -115,6 +117,7 @@ class Applications {
   bool have(const std::string& file) const {
     struct stat its {};
     if (stat(file.c_str(), &its) != 0 || its.st_uid != 0 || (its.st_mode & (S_IWGRP | S_IWOTH))) return false;
+    if (terminals_.contains(file)) return false;
     if (files_.contains(file)) return true;
     constexpr std::string_view libraries = "/usr/lib/";
     if (!file.starts_with(libraries)) return false;
@@ -122,13 +125,22 @@ class Applications {
   }
 
  private:
+  /// It runs what its arguments name, which can be an agent's.
+  static bool isInterpreter(std::string_view program) {
+    constexpr std::string_view known[] = {"sh",     "bash", "dash", "zsh",  "ksh",    "fish", "env",
+                                          "python", "perl", "ruby", "node", "gjs",    "java", "lua",
+                                          "tclsh",  "wish", "php",  "mono", "pkexec", "sudo"};
+    program = program.substr(0, program.find_first_of("0123456789.-"));
+    return std::ranges::count(known, program) > 0;
+  }
+
   void add(const std::string& entry) {
     std::ifstream lines(entry);
     std::string program;
+    bool isTerminal = false;
     for (std::string line; std::getline(lines, line);) {
-      const bool isTerminal = line.starts_with("Terminal=true") ||
-                              (line.starts_with("Categories=") && line.find("TerminalEmulator") != line.npos);
-      if (isTerminal) return;
+      if (line.starts_with("Terminal=true")) return;
+      isTerminal |= line.starts_with("Categories=") && line.find("TerminalEmulator") != line.npos;
       constexpr std::string_view command = "Exec=";
       if (program.empty() && line.starts_with(command)) {
         program = line.substr(command.size(), line.find(' ') - command.size());
@@ -136,12 +148,14 @@ class Applications {
     }
     if (program.empty()) return;
     const std::string path = realPath(program.starts_with('/') ? program : "/usr/bin/" + program);
-    if (path.empty()) return;
+    const std::string name = path.substr(path.rfind('/') + 1);
+    if (path.empty() || isInterpreter(name)) return;
+    if (isTerminal) return void(terminals_.insert(path));  // others can name one too, as for its settings
     files_.insert(path);
-    names_.insert(path.substr(path.rfind('/') + 1));
+    names_.insert({name, program.substr(program.rfind('/') + 1)});
   }
 
-  std::set<std::string> files_, names_;
+  std::set<std::string> files_, names_, terminals_;
 };
 
 /// Who runs: what this program is an ancestor of, as whoever loses their parent becomes its child, and all others.
@@ -209,15 +223,29 @@ void forget(char** texts) {
   for (; *texts; texts++) explicit_bzero(*texts, std::strlen(*texts));
 }
 
-/// What is being ended, and how far that is. Applications that the command opened for the person stay: they may hold
-/// unsaved work.
+/// The command itself, whose end the host hears of once. The file that held its text goes with it.
+struct Command {
+  void endsWith(int status) {
+    if (std::exchange(isOver, true)) return;
+    if (!text.empty()) unlink(text.c_str());
+    tell(status);
+  }
+
+  std::string text;
+  pid_t pid = 0;
+  bool isOver = false;
+};
+
+/// What is being ended, and how far that is. Applications stay that the person may use: they may hold unsaved work.
 class Ending {
  public:
-  explicit Ending(double grace) : grace_(grace) {}
+  Ending(double grace, Command& command) : grace_(grace), command_(command) {}
 
-  /// Asks a process group, or everything when it is 0.
-  void begin(pid_t group) {
-    group_ = group;
+  /// Asks the command's process group, or everything. `showing` are the processes that show the person a window; it is
+  /// missing where nobody knows.
+  void begin(bool isEverything, std::optional<std::set<pid_t>> showing) {
+    group_ = isEverything ? 0 : command_.pid;
+    showing_ = std::move(showing);
     next_ = now() + grace_;
     pause_ = 0.02;
     signal(SIGTERM);
@@ -231,8 +259,9 @@ class Ending {
     next_ = missed_ < 2 ? now() + pause_ : 0;
     pause_ = std::min(2 * pause_, 1.0);
   }
+  bool isEverything() const { return group_ == 0; }
   /// Everything was ended, and what is left stays.
-  bool isOver() const { return next_ == 0 && group_ == 0; }
+  bool isOver() const { return next_ == 0 && isEverything(); }
   /// Milliseconds until there is something to do.
   int wait() const { return next_ == 0 ? -1 : std::max(0, int((next_ - now()) * 1000) + 1); }
 
@@ -245,9 +274,10 @@ class Ending {
       const auto parent = known.find(each.parent);
       const auto before = staying_.find(each.pid);
       if (opened.contains(each.parent) || opens(each.pid)) opened.insert(each.pid);
+      const bool isInUse = opened.contains(each.pid) || !showing_ || showing_->contains(each.pid);
       each.stays = (parent != known.end() && parent->second->stays) ||
                    (before != staying_.end() && before->second == each.started) ||
-                   (opened.contains(each.pid) && applications_.have(fileOf(each.pid)));
+                   (isInUse && applications_.have(fileOf(each.pid)));
       if (each.stays) staying_[each.pid] = each.started;
       known[each.pid] = &each;
     }
@@ -261,6 +291,7 @@ class Ending {
     for (const Process& each : all.others) spared.insert(each.group);
     for (const Process& each : all.offspring) {
       if (each.stays) spared.insert(each.group);
+      if (each.stays && each.pid == command_.pid) command_.endsWith(SIGTERM);
     }
     bool any = false;
     for (const Process& each : all.offspring) {
@@ -273,7 +304,9 @@ class Ending {
   }
 
   const double grace_;
+  Command& command_;
   const Applications applications_;
+  std::optional<std::set<pid_t>> showing_;
   std::map<pid_t, unsigned long long> staying_;  // with the moment of their start: numbers are used again
   pid_t group_ = -1;
   double next_ = 0;  // 0: nothing is being ended
@@ -284,14 +317,40 @@ class Ending {
 /// What the desktop's programs need to know. Anything else could have them start others, or load something of an
 /// agent's.
 bool isPlain(std::string_view variable) {
-  constexpr std::string_view known[] = {
-      "HOME=",         "USER=",        "LOGNAME=",       "LANG=",           "LANGUAGE=",
-      "LC_",           "TZ=",          "DISPLAY=",       "XAUTHORITY=",     "DBUS_SESSION_",
-      "XDG_RUNTIME",   "XDG_CURRENT",  "XDG_SESSION",    "XDG_SEAT",        "XDG_CONFIG_H",
-      "XDG_DATA_H",    "XDG_STATE_H",  "XDG_CACHE_H",    "DESKTOP_SESSION", "KDE_FULL_",
-      "KDE_SESSION_",  "XMODIFIERS=",  "GTK_IM_MODULE=", "QT_IM_MODULE=",   "GTK_A11Y=",
-      "NO_AT_BRIDGE=", "QT_LINUX_ACC", "GTK_MODULES=",   "GDK_SCALE=",      "GDK_DPI_SCALE=",
-      "QT_SCALE_F",    "LIBGL_ALW",    "SSH_AUTH_SOCK="};
+  constexpr std::string_view known[] = {"HOME=",
+                                        "USER=",
+                                        "LOGNAME=",
+                                        "LANG=",
+                                        "LANGUAGE=",
+                                        "LC_",
+                                        "TZ=",
+                                        "DISPLAY=",
+                                        "XAUTHORITY=",
+                                        "DBUS_SESSION_",
+                                        "XDG_RUNTIME",
+                                        "XDG_CURRENT",
+                                        "XDG_SESSION",
+                                        "XDG_SEAT",
+                                        "XDG_CONFIG_H",
+                                        "XDG_DATA_H",
+                                        "XDG_STATE_H",
+                                        "XDG_CACHE_H",
+                                        "DESKTOP_SESSION",
+                                        "KDE_FULL_",
+                                        "KDE_SESSION_",
+                                        "XMODIFIERS=",
+                                        "GTK_IM_MODULE=",
+                                        "QT_IM_MODULE=",
+                                        "GTK_A11Y=",
+                                        "NO_AT_BRIDGE=",
+                                        "QT_LINUX_ACC",
+                                        "GTK_MODULES=",
+                                        "GDK_SCALE=",
+                                        "GDK_DPI_SCALE=",
+                                        "QT_SCALE_F",
+                                        "LIBGL_ALW",
+                                        "SSH_AUTH_SOCK=",
+                                        "DESKTOP_STARTUP_ID="};
   if (variable.starts_with("GTK_MODULES=") && variable.find('/') != variable.npos) return false;
   return std::ranges::any_of(known, [&](std::string_view each) { return variable.starts_with(each); });
 }
@@ -365,17 +424,29 @@ int open(char** words) {
   return isKnown && WIFEXITED(status) ? WEXITSTATUS(status) : 1;
 }
 
-/// Takes ended children off the system's list; false when none are left. With the command goes the file that held its
-/// text.
-bool bury(pid_t command, const std::string& text) {
+/// Takes ended children off the system's list; false when none are left.
+bool bury(Command& command) {
   int status = 0;
   pid_t pid = 0;
   while ((pid = waitpid(-1, &status, WNOHANG)) > 0) {
-    if (pid != command) continue;
-    if (!text.empty()) unlink(text.c_str());
-    tell(status);
+    if (pid == command.pid) command.endsWith(status);
   }
   return pid == 0;
+}
+
+/// What the host has to say; false once it is gone.
+bool obey(Ending& ending, std::set<pid_t>& showing) {
+  int number = 0;
+  if (recv(host, &number, sizeof number, MSG_WAITALL) != sizeof number) {
+    if (!ending.isEverything()) ending.begin(true, std::nullopt);
+    return false;
+  }
+  if (number > 0) {
+    showing.insert(number);
+  } else {
+    ending.begin(number < 0, std::exchange(showing, {}));
+  }
+  return true;
 }
 
 }  // namespace
@@ -392,27 +463,23 @@ int main(int count, char** words) {
   if (ended < 0) return tell(errno), 2;  // nobody would notice the command's end
   fcntl(host, F_SETFD, FD_CLOEXEC);
   prctl(PR_SET_CHILD_SUBREAPER, 1);
-  Ending ending(std::atof(words[1]));
   const char* file = getenv("PLIM_SHELL_COMMAND_FILE");
-  const std::string text = file ? file : "";
+  Command command{file ? file : ""};
+  Ending ending(std::atof(words[1]), command);
   if (const char* path = getenv("PATH")) setenv("PATH", withWindows(path).c_str(), 1);
-  const pid_t command = start(words + 2);
+  command.pid = start(words + 2);
   for (int stream : {0, 1, 2}) close(stream);  // the host waits for their end
   forget(words + 1);
   forget(environ);
 
   pollfd watched[] = {{host, POLLIN, 0}, {ended, POLLIN, 0}};
-  while (bury(command, text) && !ending.isOver()) {
+  std::set<pid_t> showing;
+  while (bury(command) && !ending.isOver()) {
     poll(watched, 2, ending.wait());
     signalfd_siginfo signal;
     while (read(ended, &signal, sizeof signal) > 0) {
     }
-    if (watched[0].revents) {
-      char what = 0;
-      const bool isCommand = recv(host, &what, 1, 0) > 0;
-      if (!isCommand) watched[0].fd = -1;
-      ending.begin(isCommand ? command : 0);
-    }
+    if (watched[0].revents && !obey(ending, showing)) watched[0].fd = -1;
     ending.goOn();
   }
 }

@@ -452,6 +452,42 @@ TEST_F(AccessibilityTest, LeavesOutWhatGTK4HoldsBack) {
   })) << testing::PrintToString(hidden);
 }
 
+// Such a field of GTK 4 calls itself a plain one, and tells what was typed.
+TEST_F(AccessibilityTest, HidesWhatFieldsShowAsDots) {
+  TestApp app("/usr/bin/python3", {"-c", R"(import gi
+gi.require_version("Gtk", "4.0")
+from gi.repository import Gtk, GLib
+box = Gtk.Box(orientation=Gtk.Orientation.VERTICAL)
+for name, text, shows in (("Plain", "*hello", True), ("Spare", "", True), ("Password", "geheim", False), ("Empty", "", False)):
+    field = Gtk.Entry(placeholder_text=name, text=text, visibility=shows)
+    box.append(field)
+    if name == "Password":
+        eye = Gtk.Button(label="Eye")
+        eye.connect("clicked", lambda eye, field=field: field.set_visibility(not field.get_visibility()))
+box.append(eye)
+Gtk.Window(title="Sign in", child=box).present()
+GLib.MainLoop().run()
+)"});
+  const Element application = root(app);
+  const Element password = find(application, "AXSecureTextField", "Password");
+  const auto own = [&](const Element& field) { return accessibility->read(field).ownRole(); };
+  EXPECT_EQ(accessibility->read(password).value, "●");
+  EXPECT_EQ(accessibility->read(find(application, "AXTextField", "Plain")).value, "*hello");
+
+  for (const auto& [name, role] : {std::pair("Spare", "AXTextField"), {"Empty", "AXSecureTextField"}}) {
+    const Element field = find(application, "AXTextField", name);
+    accessibility->tryLetter(field);
+    EXPECT_EQ(own(field), role) << name;
+    EXPECT_EQ(accessibility->length(field).value, 0) << name;
+  }
+
+  for (const char* role : {"AXTextField", "AXSecureTextField"}) {
+    EXPECT_EQ(accessibility->perform(find(application, "AXButton", "Eye"), "AXPress"), Code::ok);
+    EXPECT_TRUE(eventually([&] { return own(password) == role; })) << role;
+    EXPECT_EQ(accessibility->read(password).role, "AXSecureTextField") << "also while it shows its text";
+  }
+}
+
 // It goes on telling the place of a page that another one took.
 TEST_F(AccessibilityTest, LeavesOutPagesOfGTK4BehindAnother) {
   TestApp demo("gtk4-demo", {"--run=stack"});

@@ -162,6 +162,7 @@ class FakeFilter : public PlainFilter {
 /// A session core with all of these.
 struct FakeSession {
   FakeClock clock;
+  PlimCore::Activity activity{clock};
   FakeSink sink;
   FakeLog log;
   FakePerson person;
@@ -176,6 +177,7 @@ struct FakeSession {
                               .confirmer = person,
                               .yeses = yeses,
                               .clock = clock,
+                              .activity = activity,
                               .filter = filter,
                               .settings = [this] { return settings; },
                               .touched = [this](const PlimCore::HumanTouch& touch) { touches.push_back(touch); }}};

@@ -42,6 +42,7 @@ struct PersonStepRunner {
                               .confirmer = session.person,
                               .yeses = session.yeses,
                               .clock = session.clock,
+                              .activity = session.activity,
                               .filter = filter}};
   PlimMCP::AgentTools runner{{.core = core,
                               .clock = session.clock,

@@ -6,12 +6,14 @@
 #include "Fakes/PlainFilter.h"
 #include "Fakes/TestApp.h"
 #include "PlimCore/Outline/ElementID.h"
+#include "PlimCore/Session/Activity.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Input/KeyboardOwner.h"
 #include "PlimHost/Reader/AXReader.h"
 
 /// The test desktop with a reader of its applications.
 struct TestDesktop : testing::Test {
+  PlimCore::Activity activity;
   std::unique_ptr<Desktop::Windows> windows = Desktop::makeWindows();
   std::unique_ptr<Desktop::Accessibility> accessibility = Desktop::makeAccessibility(5, *windows);
   bool isLocked = false;

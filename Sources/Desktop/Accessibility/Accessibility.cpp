@@ -244,6 +244,12 @@ class BusAccessibility : public Accessibility {
   bool holdsChoice(const Element& field) override {
     return talk(false, [&](Conversation& with) { return Fields::holdsChoice(with, field); });
   }
+  void tryLetter(const Element& field) override {
+    talk(false, [&](Conversation& with) {
+      Fields::tryLetter(with, field);
+      return true;
+    });
+  }
   bool canInsert(const Element& element) override {
     return talk(false, [&](Conversation& with) { return Fields::editable(with, element); }) && !isOverruled(element);
   }

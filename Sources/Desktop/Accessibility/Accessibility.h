@@ -218,6 +218,9 @@ class Accessibility {
   virtual bool isNumber(const Element& element) = 0;
   /// Whether the field is one to write a choice in, which counts once Return is pressed there.
   virtual bool holdsChoice(const Element& field) = 0;
+  /// For who is about to fill in a password. An empty field that shows dots may look like a plain one: a letter is put
+  /// in and taken out again, and from then on it reads as what it is.
+  virtual void tryLetter(const Element& /*field*/) {}
   /// Fields alone.
   virtual bool canInsert(const Element& element) = 0;
   /// Puts the text in place of the selection, with the caret behind it.

@@ -194,6 +194,16 @@ Code insert(Conversation& conversation, const Element& field, std::string_view t
   return replace(conversation, field, *span, text);
 }
 
+void tryLetter(Conversation& conversation, const Element& field) {
+  const Reading its = Lookup::read(conversation, field, Detail::glance);
+  const bool mayShowDots = its.properties.role == "AXTextField" && habitsOf(conversation, field).tellsPasswords;
+  if (!mayShowDots || !editable(conversation, field) || theirLength(conversation, field).value != 0) return;
+  Hands hands(conversation, field);
+  if (hands.act(Bus::insertText, g_variant_new("(isi)", 0, "x", 1)) != Code::ok) return;
+  Lookup::read(conversation, field, Detail::full);  // notes what shows
+  hands.act(Bus::deleteText, g_variant_new("(ii)", 0, 1));
+}
+
 Reply<std::optional<int64_t>> length(Conversation& conversation, const Element& field) {
   Count count(conversation, field);
   auto [code, length] = theirLength(conversation, field);

@@ -10,6 +10,8 @@ bool editable(Conversation& conversation, const Element& field);
 bool holdsChoice(Conversation& conversation, const Element& field);
 /// A control whose value is a number, such as a slider.
 bool isNumber(Conversation& conversation, const Element& control);
+/// As `Accessibility::tryLetter`.
+void tryLetter(Conversation& conversation, const Element& field);
 Code setValue(Conversation& conversation, const Element& field, std::string_view text);
 Code insert(Conversation& conversation, const Element& field, std::string_view text);
 

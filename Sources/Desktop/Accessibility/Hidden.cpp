@@ -70,6 +70,18 @@ bool Hidden::wasPassword(const Element& element) const {
   return book != books_.end() && book->second.passwords.contains(element);
 }
 
+void Hidden::noteDots(const Element& field, bool showsDots) {
+  Base::Monitor::Hold hold(monitor_);
+  auto& dotted = books_[field.program()].dotted;
+  showsDots ? void(dotted.insert(field)) : void(dotted.erase(field));
+}
+
+bool Hidden::showsDots(const Element& field) const {
+  Base::Monitor::Hold hold(monitor_);
+  const auto book = books_.find(field.program());
+  return book != books_.end() && book->second.dotted.contains(field);
+}
+
 void Hidden::noteChildren(const Element& parent, const std::vector<Element>& children) {
   const auto isAnew = [&](const Element& element, const std::optional<Place>& place) {
     return place && place->parent == parent && place->number < children.size() &&

@@ -7,6 +7,7 @@
 #include <optional>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "Base/Threads/Monitor.h"
@@ -44,6 +45,10 @@ class Hidden {
   void notePassword(const Element& element, std::optional<Place> place);
   bool wasPassword(const Element& element) const;
 
+  /// Whether a field shows dots though its program calls it a plain one, as far as it told. It may change.
+  void noteDots(const Element& field, bool showsDots);
+  bool showsDots(const Element& field) const;
+
   /// To be told what lies in an element: what was made anew in place of a hidden one is hidden too.
   void noteChildren(const Element& parent, const std::vector<Element>& children);
 
@@ -67,6 +72,7 @@ class Hidden {
   struct Book {
     AllConcealed concealed;
     std::unordered_map<Element, std::optional<Place>> passwords;
+    std::unordered_set<Element> dotted;
     std::unordered_map<Element, Watched> watched;
   };
 

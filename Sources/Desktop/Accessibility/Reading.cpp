@@ -149,16 +149,7 @@ class Job : public std::enable_shared_from_this<Job> {
   void describe() {
     Properties& properties = it_.properties;
     if (properties.code != Code::ok) return;
-    properties.role = roleName(it_.role, it_.states);
-    // A label of a web page is the frame around its words, and often around the field that they name.
-    if (it_.role == ATSPI_ROLE_LABEL && habits().isBrowser) properties.role = "AXGroup";
-    if (properties.role == "AXSecureTextField") properties.subrole = properties.role;
-    notePassword();
-    properties.concealed =
-        hidden().concealed(it_.element) ||
-        (isField(properties.role) && properties.role != "AXSecureTextField" && hidden().wasPassword(it_.element));
-    if (properties.concealed) properties.plainRole = std::exchange(properties.role, "AXSecureTextField");
-    if (it_.role == ATSPI_ROLE_TERMINAL) properties.subrole = "AXTerminal";
+    takeRole();
     it_.shown = isShown();
     const bool holdsPage = it_.role == ATSPI_ROLE_DOCUMENT_WEB || it_.role == ATSPI_ROLE_INTERNAL_FRAME ||
                            it_.role == ATSPI_ROLE_SCROLL_PANE;
@@ -189,6 +180,26 @@ class Job : public std::enable_shared_from_this<Job> {
     }
     askDetails();
   }
+
+  /// What agents do not read is a field for a password, whatever its program calls it.
+  void takeRole() {
+    Properties& properties = it_.properties;
+    properties.role = roleName(it_.role, it_.states);
+    // A label of a web page is the frame around its words, and often around the field that they name.
+    if (it_.role == ATSPI_ROLE_LABEL && habits().isBrowser) properties.role = "AXGroup";
+    if (mayShowDots() && hidden().showsDots(it_.element)) properties.role = "AXSecureTextField";
+    properties.subrole.reset();
+    if (properties.role == "AXSecureTextField") properties.subrole = properties.role;
+    if (it_.role == ATSPI_ROLE_TERMINAL) properties.subrole = "AXTerminal";
+    notePassword();
+    properties.concealed =
+        hidden().concealed(it_.element) ||
+        (isField(properties.role) && properties.role != "AXSecureTextField" && hidden().wasPassword(it_.element));
+    properties.plainRole = properties.concealed ? std::exchange(properties.role, "AXSecureTextField") : "";
+  }
+
+  /// Whether it may be a field for a password that calls itself a plain one.
+  bool mayShowDots() const { return habits().tellsPasswords && roleName(it_.role, it_.states) == "AXTextField"; }
 
   /// Its place is asked once: a page may make the field anew to show what is in it.
   void notePassword() {
@@ -362,7 +373,7 @@ class Job : public std::enable_shared_from_this<Job> {
     ask(Bus::getText, g_variant_new("(ii)", 0, habits().endOfText), [](Job& job, Code code, GVariant* values) {
       std::string text = Values::text(values);
       if (code != Code::ok || (text.empty() && job.it_.properties.value)) return;
-      if (job.habits().tellsPasswords && job.it_.properties.role == "AXTextField") job.askWhatShows(text);
+      if (job.mayShowDots() && !text.empty()) job.askWhatShows(text);
       if (!job.habits().isBrowser || !RichText::hasMarks(text)) return job.setValue(std::move(text));
       job.askParts(std::move(text), [](Job& job, std::optional<std::string> whole) { job.setValue(std::move(whole)); });
     });
@@ -374,15 +385,14 @@ class Job : public std::enable_shared_from_this<Job> {
     ask(Bus::getStringAtOffset, g_variant_new("(iu)", 0, ATSPI_TEXT_GRANULARITY_CHAR),
         [](Job& job, Code, GVariant* values) {
           const std::string shown = Values::text(values), text = std::exchange(job.words_, {});
-          if (!oneOf(shown, {"●", "•", "✱", "✺", "*"})) return;
+          const bool isDot = oneOf(shown, {"●", "•", "✱", "✺", "*"});
           // Rows of libadwaita tell the dots.
-          const bool isAllDots = shown != "*" && Base::replaced(text, shown, "").empty();
-          if (text.starts_with(shown) && !isAllDots) return;
-          Properties& properties = job.it_.properties;
-          properties.role = "AXSecureTextField";
-          properties.subrole = properties.role;
-          properties.value = shown;
-          job.notePassword();
+          const bool isAllDots = shown != "*" && isDot && Base::replaced(text, shown, "").empty();
+          const bool showsDots = isDot && (isAllDots || !text.starts_with(shown));
+          if (showsDots) job.it_.properties.value = shown;
+          if (showsDots == job.hidden().showsDots(job.it_.element)) return;
+          job.hidden().noteDots(job.it_.element, showsDots);
+          job.takeRole();
         });
   }
 

@@ -2,14 +2,13 @@
 
 #include <algorithm>
 
-#include "Base/Time/Clock.h"
 #include "Desktop/X11/Properties.h"
 
 namespace Desktop {
 
 using X11::Property;
 
-std::optional<double> askedForAt(uint32_t window) {
+std::optional<uint32_t> askedForAt(uint32_t window) {
   const std::shared_ptr<X11::Connection> x = X11::shared();
   if (!x) return std::nullopt;
   Property own(*x, window, "_NET_WM_USER_TIME"), place(*x, window, "_NET_WM_USER_TIME_WINDOW");
@@ -17,11 +16,19 @@ std::optional<double> askedForAt(uint32_t window) {
   if (const std::optional<uint32_t> other = place.number(); !at && other) {
     at = Property(*x, *other, "_NET_WM_USER_TIME").number();
   }
-  if (!at.value_or(0)) return std::nullopt;
-  // The server counts milliseconds of the same clock, and begins anew after 50 days.
-  const double now = Base::monotonicClock().now();
-  const uint32_t age = static_cast<uint32_t>(static_cast<uint64_t>(now * 1000)) - *at;
-  return now - static_cast<int32_t>(age) / 1000.0;
+  return at.value_or(0) ? at : std::nullopt;
+}
+
+uint32_t serverTime(double at) { return static_cast<uint32_t>(static_cast<uint64_t>(at * 1000)); }
+
+double secondsSince(uint32_t serverMoment, double now) {
+  return static_cast<int32_t>(serverTime(now) - serverMoment) / 1000.0;
+}
+
+bool tellsLastKey(uint32_t window) {
+  const std::shared_ptr<X11::Connection> x = X11::shared();
+  const std::string its = x ? Property(*x, window, "WM_CLASS").bytes().value_or("") : "";
+  return its.starts_with("libreoffice") || its.starts_with("soffice");
 }
 
 bool isDialog(uint32_t window) {

@@ -6,9 +6,13 @@
 /// What a window tells of why it came up.
 namespace Desktop {
 
-/// When the person pressed what led to it, on the monotonic clock; missing where nobody did or its program says
-/// nothing.
-std::optional<double> askedForAt(uint32_t window);
+/// The moment of the press or command that led to it; missing where its program tells none.
+std::optional<uint32_t> askedForAt(uint32_t window);
+/// Moments of the display server are milliseconds of the monotonic clock, and begin anew after 50 days.
+uint32_t serverTime(double at);
+double secondsSince(uint32_t serverMoment, double now);
+/// Whether its program tells the last key pressed in it, whoever asked for the window.
+bool tellsLastKey(uint32_t window);
 /// Whether it is one that asks or tells something, and no document.
 bool isDialog(uint32_t window);
 

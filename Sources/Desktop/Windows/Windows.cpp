@@ -1,5 +1,7 @@
 #include "Desktop/Windows/Windows.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <atomic>
 #include <chrono>
@@ -77,6 +79,11 @@ class XWindows : public Windows {
     return std::make_unique<ActiveWatch>(std::move(call));
   }
 
+  bool areTiled() override {
+    auto x = X11::shared();
+    return x && X11::managerKnows(*x, "_NET_WM_STATE") && !X11::managerKnows(*x, "_NET_WM_STATE_MAXIMIZED_HORZ");
+  }
+
   int spaces() override {
     auto x = X11::shared();
     return x ? static_cast<int>(X11::Property(*x, x->root(), "_NET_NUMBER_OF_DESKTOPS").number().value_or(1)) : 1;
@@ -85,6 +92,15 @@ class XWindows : public Windows {
   int space() override {
     auto x = X11::shared();
     return x ? static_cast<int>(X11::Property(*x, x->root(), "_NET_CURRENT_DESKTOP").number().value_or(0)) : 0;
+  }
+
+  bool isKeyboardApart() override {
+    auto x = X11::shared();
+    if (!x || !X11::isKeyboardHeld(*x)) return false;
+    const std::vector<pid_t> usual = X11::processesOf(*x, X11::managedWindows(*x));
+    return std::ranges::any_of(readWindows(*x, listedWindows(*x)), [&](const Window& each) {
+      return each.menu && each.onScreen && each.pid != getpid() && std::ranges::count(usual, each.pid) == 0;
+    });
   }
 
   std::vector<Window> openMenus() override {

@@ -79,12 +79,17 @@ class Windows {
   /// a thread of its own.
   [[nodiscard]] virtual std::unique_ptr<Watch> onActive(std::function<void(uint32_t)> call) = 0;
 
+  /// Whether the manager gives each window its place, and takes no wishes.
+  virtual bool areTiled() { return false; }
   /// How many desktops there are to switch between.
   virtual int spaces() { return 1; }
   /// Which of them shows, from 0.
   virtual int space() { return 0; }
   /// Whether the keyboard belongs to what the window manager itself draws over all windows, as its own dialogs.
   virtual bool shellHasKeyboard() { return false; }
+  /// Whether it belongs to a program that has no window of the usual kind, as one that locks the screen, or in which
+  /// the person types what they start.
+  virtual bool isKeyboardApart() { return false; }
   /// The open menus and lists of choices that get all keys and clicks now, whatever window is active.
   virtual std::vector<Window> openMenus() { return {}; }
 

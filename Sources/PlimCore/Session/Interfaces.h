@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <limits>
 #include <map>
 #include <memory>
 #include <optional>
@@ -12,6 +11,7 @@
 #include "PlimCore/Actions/Action.h"
 #include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Actions/Admission.h"
+#include "PlimCore/Session/Activity.h"
 #include "PlimCore/Shared/Errors.h"
 
 /// What the session core is given: it decides and orders an agent's work, and touches nothing outside itself.
@@ -26,18 +26,13 @@ using TimeSource = Base::Clock;
 using WallClock = Base::WallClock;
 using Environment = std::map<std::string, std::string>;
 
-/// What the person does with their hands.
-enum class HandUse {
-  writes,    ///< a key that works in a text
-  confirms,  ///< Return, which starts programs too
-  picks,     ///< a click, a shortcut, a touch on their phone: it may bring another window to the front
-  moves,     ///< the pointer, or holds something down
-};
+/// One of the person's.
+using HandUse = Deed;
 
 /// The windows of an application, with when the person last did something in each. A dialog counts as the window that
 /// it belongs to.
 struct AppWindows {
-  static constexpr double never = -std::numeric_limits<double>::infinity();
+  static constexpr double never = Activity::never;
 
   std::optional<uint32_t> keyboard = {};  ///< into which keys for it go; missing where that is not known
   std::map<uint32_t, double> all = {};

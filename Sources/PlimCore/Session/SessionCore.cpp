@@ -32,11 +32,7 @@ int64_t ms(double seconds) { return Base::rounded(seconds * 1000); }
 }  // namespace
 
 SessionCore::SessionCore(Arbiter arbiter, Services services)
-    : services_(std::move(services)),
-      policy_(arbiter.policy),
-      lanes_(services_.clock),
-      arbiter_(std::move(arbiter)),
-      stopping_("stop command") {}
+    : services_(std::move(services)), policy_(arbiter.policy), lanes_(services_.clock), arbiter_(std::move(arbiter)) {}
 
 SessionCore::~SessionCore() = default;
 
@@ -86,9 +82,7 @@ std::stop_token SessionCore::stopOfAgents() const {
 }
 
 bool SessionCore::isAgentAtScreen(double ago) const {
-  constexpr double moment = 10;  // an editor may save by itself
-  Base::Monitor::Hold hold(monitor_);
-  return atScreen_ > 0 || services_.clock.now() - ago < lastAtScreen_ + moment;
+  return services_.activity.now() - ago < services_.activity.last({Deed::works}) + activitySpans.effect;
 }
 
 std::set<int64_t> SessionCore::agentsTerminals() const {
@@ -222,30 +216,12 @@ bool SessionCore::isWhereAsked(const Request& request, const Yes& yes) {
   return yes.anywhere || !cardNamesPlace(request.action) || placeOnCard(request) == yes.to.at;
 }
 
-/// An action of an agent on the screen, while it lives.
-class SessionCore::Step {
- public:
-  Step(SessionCore& core, bool isAtScreen) : core_(core), counts_(isAtScreen) { add(1); }
-  ~Step() { add(-1); }
-  Step(const Step&) = delete;
-
- private:
-  void add(int number) {
-    Base::Monitor::Hold hold(core_.monitor_);
-    if (!counts_) return;
-    core_.atScreen_ += number;
-    core_.lastAtScreen_ = core_.services_.clock.now();
-  }
-  SessionCore& core_;
-  const bool counts_;
-};
-
 /// The waits of the action end when the person stops agents, and so does the action, at its next piece.
 std::shared_ptr<ShellJob> SessionCore::performUnless(const std::stop_token& stopped, const Request& request,
                                                      bool quietly, const std::optional<Yes>& yes) {
   const Base::StoppingAlsoWith stopping(stopped);
   const bool isAtScreen = surfaceOf(request.action, request.workplace()) == AgentSurface::screen;
-  const Step step(*this, isAtScreen);
+  const std::shared_ptr<const void> working = isAtScreen ? services_.activity.begin(Deed::works) : nullptr;
   std::shared_ptr<ShellJob> job;
   try {
     job = perform(request, quietly, yes);

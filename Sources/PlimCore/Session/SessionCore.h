@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <limits>
 #include <memory>
 #include <optional>
 #include <set>
@@ -37,6 +36,7 @@ class SessionCore {
     Confirmer& confirmer;
     YesBook& yeses;
     const TimeSource& clock;
+    Activity& activity;
     SecretFilter& filter;
     std::function<AgentSettings()> settings;         ///< the person's present choices; the arbiter's own when missing
     std::function<void(const HumanTouch&)> touched;  ///< told of each action of the person once it has run
@@ -75,7 +75,7 @@ class SessionCore {
   ShellAnswer shell(const Request& request);
   /// Waits for the end of a kept command, or stops it. Missing when the actor has no such command; one that has ended
   /// is forgotten.
-  std::optional<ShellOutput> shellJob(const std::string& id, const Actor& by, bool stop);
+  std::optional<ShellOutput> shellJob(const std::string& id, const Actor& by, bool stops);
 
   /// A command whose end its agent has not read; its call may still be under way.
   struct OpenJob {
@@ -148,10 +148,8 @@ class SessionCore {
     double since = 0;
     bool inCall = true;   ///< the call that began it goes on
     bool isTold = false;  ///< its agent has read of it elsewhere than in that call's answer
-    std::optional<ShellEnd> endedBy = {};
   };
 
-  class Step;
   Done carryOut(const Request& request);
   Done inTurn(const Request& request, std::optional<Yes> yes);
   Done run(const Request& request, std::optional<Yes> yes);
@@ -173,7 +171,7 @@ class SessionCore {
               const std::optional<std::string>& failure = {});
   void noteWait(const Lanes::Lane& lane, double waited) const;
   std::string keep(const Request& request, std::shared_ptr<ShellJob> job, double since);
-  void leave(const std::string& id, bool isUnread, std::optional<ShellEnd> endedBy);
+  void leave(const std::string& id, bool isUnread);
   std::shared_ptr<ShellJob> makeRoom(const Actor& owner) HOLDING(monitor_);
   AgentSettings settings() const;
 
@@ -184,12 +182,9 @@ class SessionCore {
   Arbiter arbiter_ GUARDED_BY(monitor_);
   ScreenHold screen_ GUARDED_BY(monitor_);
   std::stop_source underWay_ GUARDED_BY(monitor_);  // of all that agents do, until they are stopped
-  int atScreen_ GUARDED_BY(monitor_) = 0;           // actions of agents there
-  double lastAtScreen_ GUARDED_BY(monitor_) = -std::numeric_limits<double>::infinity();
   std::set<int64_t> terminals_ GUARDED_BY(monitor_);
   AgentWindows windows_ GUARDED_BY(monitor_);
   std::vector<KeptJob> jobs_ GUARDED_BY(monitor_);  // oldest first
-  Base::Tasks stopping_;                            // ends first
 };
 
 }  // namespace PlimCore

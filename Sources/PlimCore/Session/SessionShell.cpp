@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "Base/Threads/Task.h"
 #include "PlimCore/Outline/IDRun.h"
 #include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Session/SessionCore.h"
@@ -7,6 +8,17 @@
 
 /// Shell commands that go on after the call that began them.
 namespace PlimCore {
+namespace {
+
+/// The final output, also in a call that was taken back.
+ShellOutput stop(ShellJob& job, ShellEnd by) {
+  constexpr double patience = 60;  // it was killed long before
+  const auto scope = Base::stoppingWith({});
+  job.end(by);
+  return job.output(patience);
+}
+
+}  // namespace
 
 SessionCore::ShellAnswer SessionCore::shell(const Request& request) {
   const double start = services_.clock.now();
@@ -16,16 +28,15 @@ SessionCore::ShellAnswer SessionCore::shell(const Request& request) {
   const std::string id = keep(request, job, start);
   ShellOutput output = job->output(std::max(CallBudget::cap(end - services_.clock.now()), 0.0));
   if (request.by.isAgent() && agentsStopped()) {
-    leave(id, false, {});
+    leave(id, false);
     return {{Admission::Denied{std::string(Arbiter::stopped)}}, std::nullopt};  // what it wrote is not read now
   }
   const bool isTakenBack = output.running && Base::currentStop().stop_requested();
   if (isTakenBack) {
-    output = job->stop();
-    if (!output.endedBy) output.endedBy = ShellEnd::client;
+    output = stop(*job, ShellEnd::client);
   }
   // Whoever lost the answer finds the command again.
-  leave(id, output.running || isTakenBack || CallClient::isGone(), output.endedBy);
+  leave(id, output.running || isTakenBack || CallClient::isGone());
   if (output.running) output.job = id;
   return {admission, std::move(output)};
 }
@@ -38,7 +49,7 @@ std::string SessionCore::keep(const Request& request, std::shared_ptr<ShellJob> 
 }
 
 /// The call that began the command is over. Only one that somebody may still come for stays.
-void SessionCore::leave(const std::string& id, bool isUnread, std::optional<ShellEnd> endedBy) {
+void SessionCore::leave(const std::string& id, bool isUnread) {
   std::shared_ptr<ShellJob> oldest;
   {
     Base::Monitor::Hold hold(monitor_);
@@ -49,10 +60,9 @@ void SessionCore::leave(const std::string& id, bool isUnread, std::optional<Shel
       return;
     }
     kept->inCall = false;
-    kept->endedBy = endedBy;
     oldest = makeRoom(kept->owner);
   }
-  if (oldest) stopping_.start([oldest] { oldest->stop(); });
+  if (oldest) oldest->end(ShellEnd::room);
 }
 
 /// The command that has to end so that its agent has no more running than it may; none of another agent does. What
@@ -61,18 +71,14 @@ std::shared_ptr<ShellJob> SessionCore::makeRoom(const Actor& owner) {
   const auto oldestBeyond = [&](std::vector<KeptJob>& jobs, bool running) {
     const auto its = [&](const KeptJob& each) {
       return !each.inCall && each.owner.party() == owner.party() && each.owner.identity() == owner.identity() &&
-             (!each.endedBy && each.job->isRunning()) == running;
+             each.job->isRunning() == running;
     };
     const bool tooMany = std::ranges::count_if(jobs, its) > policy_.agentShellJobsKept;
     return tooMany ? std::ranges::find_if(jobs, its) : jobs.end();
   };
-  std::shared_ptr<ShellJob> job;
-  if (const auto first = oldestBeyond(jobs_, true); first != jobs_.end()) {
-    first->endedBy = ShellEnd::room;
-    job = first->job;
-  }
   if (const auto unread = oldestBeyond(jobs_, false); unread != jobs_.end()) jobs_.erase(unread);
-  return job;
+  const auto first = oldestBeyond(jobs_, true);
+  return first != jobs_.end() ? first->job : nullptr;
 }
 
 std::vector<SessionCore::OpenJob> SessionCore::shellJobs(const Actor& by, bool tells) {
@@ -86,7 +92,7 @@ std::vector<SessionCore::OpenJob> SessionCore::shellJobs(const Actor& by, bool t
   return open;
 }
 
-std::optional<ShellOutput> SessionCore::shellJob(const std::string& id, const Actor& by, bool stop) {
+std::optional<ShellOutput> SessionCore::shellJob(const std::string& id, const Actor& by, bool stops) {
   auto its = [&](const KeptJob& each) { return each.id == id && each.owner.party() == by.party(); };
   std::shared_ptr<ShellJob> job;
   {
@@ -95,19 +101,13 @@ std::optional<ShellOutput> SessionCore::shellJob(const std::string& id, const Ac
     if (found == jobs_.end()) return std::nullopt;
     job = found->job;
   }
-  const bool isStopped = stop && job->isRunning();
-  ShellOutput output = stop ? job->stop() : job->output(CallBudget::cap(policy_.agentShellCallWait));
+  ShellOutput output = stops ? stop(*job, ShellEnd::agent) : job->output(CallBudget::cap(policy_.agentShellCallWait));
   if (output.running) {
     output.job = id;
     return output;
   }
   Base::Monitor::Hold hold(monitor_);
-  const auto found = std::ranges::find_if(jobs_, its);
-  if (found != jobs_.end()) {
-    if (found->endedBy) output.endedBy = found->endedBy;
-    jobs_.erase(found);
-  }
-  if (isStopped) output.endedBy = ShellEnd::agent;
+  std::erase_if(jobs_, its);
   return output;
 }
 

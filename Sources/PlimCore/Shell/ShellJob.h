@@ -37,8 +37,9 @@ class ShellJob {
   virtual ~ShellJob() = default;
   /// Waits at most that many seconds for the end. The final output, or what there is of it with `running`.
   virtual ShellOutput output(double waiting) = 0;
-  /// Ends the command if it still runs. The final output.
-  virtual ShellOutput stop() = 0;
+  /// Begins to end the command if it still runs. Whoever reads its output learns by whom it was ended first.
+  virtual void end(ShellEnd by) = 0;
+  /// Whether it runs, and nobody has ended it.
   virtual bool isRunning() { return output(0).running; }
 };
 
@@ -47,7 +48,7 @@ class EndedJob : public ShellJob {
  public:
   explicit EndedJob(ShellOutput ended) : ended_(std::move(ended)) {}
   ShellOutput output(double) override { return ended_; }
-  ShellOutput stop() override { return ended_; }
+  void end(ShellEnd) override {}
 
  private:
   const ShellOutput ended_;

@@ -736,8 +736,10 @@ void HostSink::performQuietly(const Action& action, const std::optional<std::str
 std::shared_ptr<PlimCore::ShellJob> HostSink::startShell(const std::string& command,
                                                          const PlimCore::Environment& environment) {
   if (isForAgent()) CopiedText::checkCommand(services_.reader, services_.clipboard, command);
-  services_.keyboard.commandStarts();
-  return ShellRun::start(command, environment, services_.policy, services_.filter);
+  KeyboardWatch::Command starts = services_.keyboard.commandStarts();
+  PlimCore::Environment all = environment;
+  all["DESKTOP_STARTUP_ID"] = std::move(starts.startupID);
+  return ShellRun::start(command, all, services_.policy, services_.filter, std::move(starts.runs));
 }
 
 void HostSink::endCommands() { ShellRun::endCommands(); }

@@ -12,6 +12,7 @@
 #include "PlimCore/Vault/VaultGate.h"
 #include "PlimFill/Fill/AutoFillList.h"
 #include "PlimHost/Input/InputPoster.h"
+#include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/ElementActs.h"
 #include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/Typing.h"
@@ -102,9 +103,11 @@ FillTarget FieldFill::fill(const PlimProtocol::FillValue& pick, const std::strin
 
 FieldFill::Done FieldFill::put(const PlimProtocol::FillValue& pick, const std::string& device) {
   if (!SecretRef::isName(pick.name)) return {phrase("금고에 없는 이름이에요")};
-  const std::optional<FocusedField> field = focusedField(services_.reader, std::nullopt);
+  std::optional<FocusedField> field = focusedField(services_.reader, std::nullopt);
   if (!field || field->mark != pick.mark) return {moved()};
   if (const auto refusal = refusalOf(*field)) return {*refusal};
+  if (!isSecure(*field)) field = triedField();
+  if (!field || !field->mark.starts_with(pick.mark)) return {moved()};
   if (pick.signIn.value_or(false) && !isSecure(*field)) return signIn(pick, *field, device);
   if (const auto failure = putValue(pick.name, *field)) {
     services_.log("fill: " + pick.name + " not put into " + field->app + " by " + device);
@@ -136,6 +139,7 @@ FieldFill::Done FieldFill::signIn(const PlimProtocol::FillValue& pick, const Foc
     next = focusedField(services_.reader, std::nullopt);
     return next && next->mark != from.mark;
   });
+  if (next && !isSecure(*next)) next = triedField();
   // The page or the person may have gone elsewhere meanwhile.
   if (!next || !isSecure(*next) || next->bundle != from.bundle || next->app != from.app ||
       next->place() != from.place()) {
@@ -146,6 +150,12 @@ FieldFill::Done FieldFill::signIn(const PlimProtocol::FillValue& pick, const Foc
   if (const auto failure = putValue(pick.name, *next)) return {phrase("아이디를 넣었어요. %@", *failure), true};
   services_.log("fill: " + pick.name + " signed in on " + from.app + " by " + device);
   return {phrase("'%@'의 아이디와 암호를 %@에 넣었어요. 보내기는 직접 눌러 주세요", pick.name, from.app), true};
+}
+
+std::optional<FocusedField> FieldFill::triedField() {
+  if (const auto element = focusedElement(services_.reader, std::nullopt))
+    services_.reader.accessibility().tryLetter(*element);
+  return focusedField(services_.reader, std::nullopt);
 }
 
 std::optional<Phrase> FieldFill::putValue(const std::string& name, const FocusedField& into) {

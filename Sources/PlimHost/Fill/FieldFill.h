@@ -50,6 +50,8 @@ class FieldFill {
   };
   Done put(const PlimProtocol::FillValue& pick, const std::string& device);
   Done signIn(const PlimProtocol::FillValue& pick, const FocusedField& from, const std::string& device);
+  /// What has the keyboard, once it is sure whether it hides what is typed.
+  std::optional<FocusedField> triedField();
   /// What kept the value from going in; missing when it is in.
   std::optional<PlimWords::Phrase> putValue(const std::string& name, const FocusedField& into);
   /// `isAll`: a field of one line then holds nothing else.

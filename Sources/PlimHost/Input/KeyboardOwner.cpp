@@ -18,11 +18,8 @@ using Desktop::Window;
 
 // In seconds.
 constexpr double nextLook = 0.02;
-constexpr double change = 0.3;    // that the keyboard may take from one window to the next
-constexpr double news = 0.1;      // until all that the person did before is known here
-constexpr double beginning = 1;   // that a step may take to its first key
-constexpr double opening = 1;     // that a menu may take to come up after a step
-constexpr double forgotten = 60;  // without the person's hands, and a menu is nobody's any more
+constexpr double change = 0.3;  // that the keyboard may take from one window to the next
+constexpr const PlimCore::ActivitySpans& spans = PlimCore::activitySpans;
 
 const PlimCore::Actor* agentNow() {
   const PlimCore::Actor* by = PlimCore::Actor::current.get();
@@ -71,7 +68,7 @@ void KeyboardOwner::check() {
     bool isPersons, isOwn;
     {
       Base::Monitor::Hold hold(monitor_);
-      isPersons = open_ && !open_->agent && clock_.now() < touched_ + forgotten;
+      isPersons = open_ && !open_->agent && clock_.now() < touched_ + spans.forgotten;
       isOwn = open_ && open_->agent == who && (!meant || !its || its->id == meant->app);
     }
     if (isPersons || (!isOwn && !closeMenus())) {
@@ -106,10 +103,10 @@ bool KeyboardOwner::hasStayed() {
 void KeyboardOwner::keepToWindow(const Aim& meant, const Desktop::Keyboard& now) {
   Aim::Course& course = *meant.course;
   const bool isFirst = course.window == 0;
-  if (!isFirst && course.window != now.window) Base::pause(Base::monotonicClock(), news);
+  if (!isFirst && course.window != now.window) Base::pause(Base::monotonicClock(), spans.unheard);
   {
     Base::Monitor::Hold hold(monitor_);
-    if (isFirst && agentNow() && pressed_ > clock_.now() - beginning) {
+    if (isFirst && agentNow() && pressed_ > clock_.now() - spans.firstKey) {
       throw PlimCore::PersonActive("has the keyboard now");
     }
     if (!isFirst && course.window != now.window && pressed_ >= course.looked) {
@@ -158,7 +155,7 @@ bool KeyboardOwner::closesNewMenu(pid_t pid, const std::vector<Window>& before) 
     return true;
   }
   looking_.start([this, isOpen] {
-    if (Base::within(2 * opening, 5 * nextLook, isOpen)) closeMenus();
+    if (Base::within(2 * spans.step, 5 * nextLook, isOpen)) closeMenus();
   });
   return false;
 }
@@ -193,7 +190,7 @@ void KeyboardOwner::noteStep(const std::string& agent) {
 
 bool KeyboardOwner::staysWatching() {
   Base::Monitor::Hold hold(monitor_);
-  return isWatching_ = clock_.now() < step_->at + opening;
+  return isWatching_ = clock_.now() < step_->at + spans.step;
 }
 
 void KeyboardOwner::keepComposed() {

@@ -223,6 +223,15 @@ std::optional<PlimCore::FocusedInput> HostObserver::focusedInput(const std::stri
                                 isLine ? field->held : std::nullopt};
 }
 
+void HostObserver::tryField(const std::optional<std::string>& element, const App& app) {
+  try {
+    const auto field = element ? services_.reader.element(*element) : focusedElement(services_.reader, app);
+    if (field) services_.reader.accessibility().tryLetter(*field);
+  } catch (const PlimCore::AgentError&) {
+    // Whoever fills it in learns that it is gone.
+  }
+}
+
 std::optional<bool> HostObserver::isEmptyText(const std::string& app) {
   return plim_host::isEmptyText(services_.reader, app);
 }

@@ -69,6 +69,7 @@ class HostObserver : public PlimMCP::Observer {
   PlimMCP::Copied clipboard() override;
   std::optional<uint32_t> frontWindow(const std::string& app) override;
   std::optional<PlimCore::FocusedInput> focusedInput(const std::string& app) override;
+  void tryField(const std::optional<std::string>& element, const App& app) override;
   std::optional<bool> isEmptyText(const std::string& app) override;
   std::optional<PlimCore::TextCursor> textCursor(const std::string& app) override;
   std::optional<PlimMCP::TextRead> readText(const std::string& text, bool exact, const std::string& app) override;

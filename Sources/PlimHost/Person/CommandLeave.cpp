@@ -25,6 +25,8 @@ constexpr std::string_view runs = "runs", loosens = "loosens", asks = "asks";
 /// In place of a pass for a program that is not the host's own, as an older build: it may go on, and what it writes
 /// counts like what an editor writes.
 constexpr const char* none = "none";
+/// In place of a pass where the host starts anew.
+constexpr const char* anew = "anew";
 
 /// Each of plim's folders has a host of its own.
 std::string place() { return PlimCore::PlimFolder::path() / "command-line"; }
@@ -90,7 +92,7 @@ void note(const Services& services, Passes& passes, const System::LocalLine::Cal
 
 std::string answer(const Services& services, Passes& passes, const System::LocalLine::Call& call) {
   // Another program could name a command that is not what it does.
-  const auto isOwn = [&] { return System::runs(call.from, "/proc/self/exe"); };
+  const auto isOwn = [&] { return System::runsCopyOf(call.from, "/proc/self/exe"); };
   if (call.method == runs) {
     if (System::isInAgentShell(call.from)) return "";
     return isOwn() ? passes.make(call.from, false) : none;
@@ -100,8 +102,8 @@ std::string answer(const Services& services, Passes& passes, const System::Local
     return isOwn() ? passes.make(call.from, true) : none;
   }
   if (call.method == asks) {
-    if (!isOwn()) return "";
     const Base::Monitor::Hold alone(passes.asking);  // an agent can run as many as it likes
+    if (!isOwn()) return services.restarts() ? anew : "";
     const std::optional<std::string> by = services.agrees(call.bytes);
     return by ? passes.make(call.from, true) + " " + *by : "";
   }
@@ -122,6 +124,7 @@ Leave take(const std::string& command, bool isLooser) {
     if (pass.empty()) {
       fmt::print(stderr, "An agent may have run this. plim asks you first, in its panel or on your phone.\n");
       pass = say(asks, command);
+      if (pass == anew) return {.refusal = {}, .restarts = true};
       const size_t space = std::min(pass.find(' '), pass.size());
       leave.by = Base::unlessEmpty(pass.substr(std::min(space + 1, pass.size())));
       pass.resize(space);

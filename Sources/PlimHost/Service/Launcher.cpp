@@ -55,12 +55,12 @@ std::string entry(const std::string& program) {
       "Name=plim\n"
       "Comment=Lets agents and your phone use this desktop\n"
       "Comment[ko]=에이전트와 폰이 이 데스크톱을 쓰게 해요\n"
-      "Exec={} open %u\n"
+      "Exec={} {} open %u\n"
       "Icon=preferences-desktop-remote-desktop\n"
       "Terminal=false\n"
       "Categories=Utility;\n"
       "MimeType=x-scheme-handler/plim;\n",
-      quoted(program));
+      quoted(System::companion("plim-start")), quoted(program));
 }
 
 void install() {

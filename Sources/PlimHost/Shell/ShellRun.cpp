@@ -10,6 +10,7 @@
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
+#include "Desktop/Windows/Windows.h"
 #include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Secrets/PasswordStrength.h"
@@ -108,9 +109,33 @@ class Tail {
   bool dropped_ GUARDED_BY(monitor_) = false;
 };
 
-using Tree = std::shared_ptr<const System::CommandTree>;
-/// Who ended a command that did not end by itself, unless it was its agent.
-using EndedBy = std::shared_ptr<std::atomic<std::optional<PlimCore::ShellEnd>>>;
+/// The processes of which the person sees a window, or can.
+System::CommandTree::Showing showing() {
+  System::CommandTree::Showing programs;
+  for (const Desktop::Window& each : Desktop::makeWindows()->windows(false)) programs.push_back(each.pid);
+  return programs;
+}
+
+/// A command with all that it started, and who ended it where it did not end by itself.
+class Tree {
+ public:
+  Tree(System::Launch launch, double grace) : tree_(std::move(launch), grace) {}
+
+  const System::CommandTree* operator->() const { return &tree_; }
+  /// Begins to end the command, or all of it. Whoever comes first gives the reason.
+  void end(PlimCore::ShellEnd by, bool isAll) {
+    std::optional<PlimCore::ShellEnd> nobody;
+    if (!tree_.exit()) endedBy_.compare_exchange_strong(nobody, by);
+    isAll ? tree_.endAll(showing()) : tree_.ask(showing());
+  }
+  /// The same for a command that is out of time.
+  void end() { tree_.end(showing()); }
+  std::optional<PlimCore::ShellEnd> endedBy() const { return endedBy_; }
+
+ private:
+  const System::CommandTree tree_;
+  std::atomic<std::optional<PlimCore::ShellEnd>> endedBy_ = std::optional<PlimCore::ShellEnd>();
+};
 
 class Job : public PlimCore::ShellJob {
  public:
@@ -123,13 +148,13 @@ class Job : public PlimCore::ShellJob {
         err_(static_cast<size_t>(policy.agentShellOutputChars), filter, from_),
         outPipe_(System::Pipe::make()),
         errPipe_(System::Pipe::make()),
-        tree_(std::make_shared<const System::CommandTree>(launch(environment), policy.agentShellKillGrace)) {
+        tree_(std::make_shared<Tree>(launch(environment), policy.agentShellKillGrace)) {
     outPipe_.writing.close();
     errPipe_.writing.close();
   }
 
   ~Job() override {
-    if (!ended_.settled()) end();  // nobody followed it
+    if (const auto running = tree()) running->end();  // nobody followed it
   }
 
   ShellOutput output(double waiting) override {
@@ -138,43 +163,42 @@ class Job : public PlimCore::ShellJob {
     return seen(-1, true);
   }
 
-  ShellOutput stop() override {
-    if (const Tree running = tree(); running && !running->exit()) logLine("shell: stopped by the agent");
-    end();
-    return ended_.wait(std::stop_token()).value_or(seen(-1, true));
+  void end(PlimCore::ShellEnd by) override {
+    const std::shared_ptr<Tree> running = tree();
+    if (!running) return;
+    logLine("shell: stopped by the agent");
+    running->end(by, false);
   }
 
-  bool isRunning() override { return !ended_.settled(); }
+  bool isRunning() override {
+    const std::shared_ptr<Tree> running = tree();
+    return running && !running->endedBy() && !ended_.settled();
+  }
 
   /// Reads until the command has ended, or ends it when its time is up. Then it lets go of all but the output: whoever
   /// is to read that may never come.
   void follow() {
-    const Tree running = tree();
+    const std::shared_ptr<Tree> running = tree();
     System::ChildOutput output(pipes());
-    bool inTime = output.follow(running->descriptor(), System::Limit::in(policy_.agentShellTimeout));
-    if (!inTime) end();
+    const bool inTime = output.follow((*running)->descriptor(), System::Limit::in(policy_.agentShellTimeout));
+    const bool isHostsEnd = Base::currentStop().stop_requested();
+    if (!inTime) running->end();
     output.drain({&Base::monotonicClock(), Base::monotonicClock().now() + secondsForTheLast, {}});
-    std::optional<System::Exit> exit = running->exit();
+    std::optional<System::Exit> exit = (*running)->exit();
     ShellOutput last = seen(exit ? exit->status : -1, false);
-    last.timedOut = !inTime && !stopped_;
-    last.endedBy = endedBy->load();
+    last.timedOut = !inTime && !isHostsEnd;
+    last.endedBy = running->endedBy();
     logLine("shell: exit " + std::to_string(last.exitCode) + (last.timedOut ? ", timed out" : ""));
     ended_.settle(std::move(last));
     Base::Monitor::Hold hold(monitor_);
     tree_.reset();
   }
 
-  void end() {
-    stopped_ = stopped_ || Base::currentStop().stop_requested();
-    if (const Tree running = tree()) running->end();
-  }
-
   /// Missing once the command has ended.
-  Tree tree() const {
+  std::shared_ptr<Tree> tree() const {
     Base::Monitor::Hold hold(monitor_);
     return tree_;
   }
-  const EndedBy endedBy = std::make_shared<std::atomic<std::optional<PlimCore::ShellEnd>>>();
 
  private:
   System::Launch launch(const Environment& environment) const {
@@ -213,8 +237,7 @@ class Job : public PlimCore::ShellJob {
   Tail out_, err_;
   System::Pipe outPipe_, errPipe_;
   mutable Base::Monitor monitor_;
-  Tree tree_ GUARDED_BY(monitor_);
-  std::atomic<bool> stopped_ = false;  ///< by the host's own end, which is no time-out
+  std::shared_ptr<Tree> tree_ GUARDED_BY(monitor_);
   Base::Answer<ShellOutput> ended_;
 };
 
@@ -229,12 +252,12 @@ class Trees {
  public:
   void add(const Job& job, PlimCore::Actor by) {
     Base::Monitor::Hold hold(monitor_);
-    all_.push_back({job.tree(), std::move(by), job.endedBy});
+    all_.push_back({job.tree(), std::move(by)});
   }
   /// Lets go of those in which nothing runs any more.
   void tidy() {
     Base::Monitor::Hold hold(monitor_);
-    const auto hasEnded = [](const Entry& each) { return each.tree->gone(System::Limit::in(0)); };
+    const auto hasEnded = [](const Entry& each) { return (*each.tree)->gone(System::Limit::in(0)); };
     if (std::erase_if(all_, hasEnded) > 0) lastEnd_ = Base::monotonicClock().now();
   }
   /// Whether something ran that many seconds ago, or has run since.
@@ -245,32 +268,27 @@ class Trees {
   }
   /// Begins to end all of them at once, with the host.
   void ask() {
-    Base::Monitor::Hold hold(monitor_);
-    for (const Entry& each : all_) end(each, PlimCore::ShellEnd::host);
+    for (const Entry& each : now()) each.tree->end(PlimCore::ShellEnd::host, true);
   }
   /// The same for the person, of whom some agents may run none any more.
   void askForPerson(const std::function<bool(const PlimCore::Actor&)>& mayNot) {
-    for (const Entry& each : now()) {  // books are not asked while the monitor is held
-      if (mayNot(each.by)) end(each, PlimCore::ShellEnd::person);
+    for (const Entry& each : now()) {
+      if (mayNot(each.by)) each.tree->end(PlimCore::ShellEnd::person, true);
     }
   }
   void wait(const System::Limit& limit) {
     Base::Monitor::Hold hold(monitor_);
-    if (std::ranges::all_of(all_, [&](const Entry& each) { return each.tree->gone(limit); })) return;
+    if (std::ranges::all_of(all_, [&](const Entry& each) { return (*each.tree)->gone(limit); })) return;
     logLine("shell: some of what commands started has not ended yet");
   }
 
  private:
   struct Entry {
-    Tree tree;
+    std::shared_ptr<Tree> tree;
     PlimCore::Actor by;
-    EndedBy endedBy;
   };
 
-  static void end(const Entry& entry, PlimCore::ShellEnd by) {
-    *entry.endedBy = by;
-    entry.tree->endAll();
-  }
+  /// Neither books nor the desktop are asked while the monitor is held.
   std::vector<Entry> now() {
     Base::Monitor::Hold hold(monitor_);
     return all_;
@@ -289,7 +307,6 @@ class Work {
     onScreen += isOnScreen_;
   }
   ~Work() {
-    lastEnd = Base::monotonicClock().now();
     onScreen -= isOnScreen_;
     all--;
   }
@@ -297,7 +314,6 @@ class Work {
   Work& operator=(const Work&) = delete;
 
   static inline std::atomic<int> all = 0, onScreen = 0;
-  static inline std::atomic<double> lastEnd = -std::numeric_limits<double>::infinity();
 
  private:
   const bool isOnScreen_;
@@ -311,18 +327,20 @@ Trees& trees() {
 }  // namespace
 
 std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const Environment& environment,
-                                          const Policy& policy, const SecretFilter& filter) {
+                                          const Policy& policy, const SecretFilter& filter,
+                                          std::shared_ptr<const void> whileRunning) {
   auto working = std::make_shared<const Work>(PlimCore::touchesScreen(command, policy));
   auto job = std::make_shared<Job>(command, environment, policy, filter);
   trees().tidy();
   const PlimCore::Actor* by = PlimCore::Actor::current.get();
   trees().add(*job, by ? *by : PlimCore::Actor());
   logLine("shell: " + filter.hide(command, PlimCore::TextSource::summary));
-  auto follow = [job, tree = job->tree(), working = std::move(working)]() mutable {
+  auto follow = [job, tree = job->tree(), working = std::move(working), running = std::move(whileRunning)]() mutable {
     job->follow();
-    tree->gone(System::Limit::in(secondsForTheLast));  // most leave nothing behind
+    (*tree)->gone(System::Limit::in(secondsForTheLast));  // most leave nothing behind
     trees().tidy();
     working.reset();
+    running.reset();
   };
   if (!running().start(std::move(follow))) {
     throw System::ProcessError("The host is stopping and starts no more commands.");
@@ -344,8 +362,6 @@ void endCommands() {
 bool worksScreen() { return Work::onScreen > 0; }
 
 bool isUnderWay() { return Work::all > 0; }
-
-bool wasUnderWay(double seconds) { return isUnderWay() || Base::monotonicClock().now() < Work::lastEnd + seconds; }
 
 bool hasRun(double ago) { return isUnderWay() || trees().haveRun(ago); }
 

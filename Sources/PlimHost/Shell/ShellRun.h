@@ -19,9 +19,11 @@ struct ShellSettings;
 namespace plim_host::ShellRun {
 
 /// Starts the command and returns at once. It runs on when nobody holds the job, until it ends, is stopped or its time
-/// is up. `policy` and `filter` outlive it. Throws System::ProcessError or FileError.
+/// is up; `whileRunning` is kept until then. `policy` and `filter` outlive it. Throws System::ProcessError or
+/// FileError.
 std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, const PlimCore::Environment& environment,
-                                          const PlimCore::Policy& policy, const PlimCore::SecretFilter& filter);
+                                          const PlimCore::Policy& policy, const PlimCore::SecretFilter& filter,
+                                          std::shared_ptr<const void> whileRunning = nullptr);
 
 /// Ends what still runs of the commands of agents that the person has cut off, or for whose door the shell is off now.
 /// Returns at once.
@@ -35,9 +37,6 @@ bool worksScreen();
 
 /// Whether a command is under way; what others left in the background does not count.
 bool isUnderWay();
-
-/// The same for any moment of those last seconds.
-bool wasUnderWay(double seconds);
 
 /// Whether a command, or what one left in the background, ran that many seconds ago or has run since.
 bool hasRun(double ago);

@@ -1,6 +1,7 @@
 #include "PlimHost/Windows/KeyboardWatch.h"
 
 #include <fmt/format.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <set>
@@ -17,23 +18,15 @@
 
 namespace plim_host {
 
-using PlimCore::AppWindows;
+using PlimCore::Activity;
+using PlimCore::Deed;
 using PlimCore::HandUse;
 
 namespace {
 
-/// How long after an agent was in an application its windows may still come up for it.
-constexpr double late = 120;
-/// The same after a command.
-constexpr double afterCommand = 3;
-/// How soon a window comes to the front that the person chose.
-constexpr double atOnce = 0.5;
-/// How long a program may take that the person has started.
-constexpr double starting = 3;
+constexpr const PlimCore::ActivitySpans& spans = PlimCore::activitySpans;
 /// How long what the person does from elsewhere waits until it is known whose the window in front is.
 constexpr double deciding = 1;
-/// How soon after a click or Return the program runs that it starts, however long its window takes.
-constexpr double launching = 1;
 
 /// The window that has the keyboard, and those above it.
 struct Stack {
@@ -57,10 +50,8 @@ void KeyboardWatch::personDid(HandUse what, double at) {
   std::optional<Change> kept;
   {
     Base::Monitor::Hold hold(monitor_);
-    if (what == HandUse::moves) return void(lastMove_ = at);
-    worksAt(at);
-    last_ = what;
-    if (what != HandUse::writes) lastStart_ = at;
+    does(what, at);
+    if (what == HandUse::moves) return;
     const std::optional<uint32_t> picked = std::exchange(picked_, std::nullopt);
     if (isDeciding_ || (kept_ && what == HandUse::picks && picked && picked != kept_->window)) return;
     if (!kept_) return goesTo(active_);
@@ -80,7 +71,7 @@ void KeyboardWatch::presses(const Desktop::PersonInput::Touch& touch) {
   const uint32_t picked = touch.kind == Kind::button && isKept() ? underPointer() : 0;
   Base::Monitor::Hold hold(monitor_);
   if (touch.writes) pointer_ = touch.pointer;
-  if (touch.kind == Kind::holds) worksAt(clock_.now());  // a list of windows shows until Alt is let go
+  if (touch.kind == Kind::holds) does(Deed::chooses, activity_.now());  // a list of windows shows until Alt is let go
   picked_ = touch.isPress() ? std::optional(picked) : std::nullopt;
   if (touch.isPress()) hasClicked_ = touch.kind == Kind::button;
 }
@@ -117,8 +108,7 @@ bool KeyboardWatch::goTo(uint32_t window) {
   Base::within(deciding, 0.005, [this] { return isDecided(); });
   {
     Base::Monitor::Hold hold(monitor_);
-    worksAt(clock_.now());
-    last_ = HandUse::picks;
+    does(HandUse::picks, activity_.now());
     kept_.reset();
     goesTo(window);
   }
@@ -126,15 +116,32 @@ bool KeyboardWatch::goTo(uint32_t window) {
   return restore(window);
 }
 
-void KeyboardWatch::worksAt(double at) {
-  if (at - lastAt_ >= services_.policy.humanGrace) workSince_ = at;
-  lastAt_ = at;
+void KeyboardWatch::does(Deed what, double at) {
+  if (what != HandUse::moves && at - lastPress() >= services_.policy.humanGrace) activity_.note(Deed::returns, {}, at);
+  activity_.note(what, {}, at);
 }
 
+double KeyboardWatch::lastPress() const {
+  return activity_.last({Deed::writes, Deed::confirms, Deed::picks, Deed::chooses});
+}
+
+bool KeyboardWatch::isAtWork(double now) const { return now < lastPress() + services_.policy.humanGrace; }
+
+/// What the person did last, but for what only leads to it.
+HandUse KeyboardWatch::lastUse() const {
+  HandUse last = HandUse::picks;
+  for (const HandUse each : {HandUse::writes, HandUse::confirms}) {
+    if (activity_.last({each}) > activity_.last({last})) last = each;
+  }
+  return last;
+}
+
+/// When they last did what may bring up a window.
+double KeyboardWatch::lastStart() const { return activity_.last({Deed::confirms, Deed::picks}); }
+
 void KeyboardWatch::agentComes(const std::string& app) {
-  agentActs();
-  Base::Monitor::Hold hold(monitor_);
-  agents_[app] = lastAgent_;
+  activity_.note(Deed::works, app);
+  follow();
 }
 
 void KeyboardWatch::comesUp(uint32_t window) {
@@ -155,17 +162,19 @@ void KeyboardWatch::comesUp(const Desktop::App& app) {
   }
 }
 
-void KeyboardWatch::commandStarts() {
-  agentActs();
-  Base::Monitor::Hold hold(monitor_);
-  command_ = lastAgent_;
+KeyboardWatch::Command KeyboardWatch::commandStarts() {
+  const uint32_t moment = Desktop::serverTime(activity_.now());
+  Command command{fmt::format("plim-{}_TIME{}", getpid(), moment), activity_.begin(Deed::runs, moment)};
+  follow();
+  return command;
 }
 
-void KeyboardWatch::agentActs() {
-  Base::Monitor::Hold hold(monitor_);
-  const bool isFirst = lastAgent_ == AppWindows::never;
-  lastAgent_ = clock_.now();
-  if (!isFirst) return;
+/// From when the first agent has come.
+void KeyboardWatch::follow() {
+  {
+    Base::Monitor::Hold hold(monitor_);
+    if (std::exchange(hasAgents_, true)) return;
+  }
   deciding_.start([this] {
     guardKeys();
     services_.apps.installed();  // read for the first time that takes long, and a key of the person may wait for it
@@ -174,20 +183,14 @@ void KeyboardWatch::agentActs() {
 
 bool KeyboardWatch::hasAgents() const {
   Base::Monitor::Hold hold(monitor_);
-  return lastAgent_ != AppWindows::never;
+  return hasAgents_;
 }
 
-double KeyboardWatch::touched(uint32_t window) const {
-  Base::Monitor::Hold hold(monitor_);
-  const auto found = touched_.find(window);
-  return found == touched_.end() ? AppWindows::never : found->second;
-}
+double KeyboardWatch::touched(uint32_t window) const { return activity_.last({Deed::uses}, window); }
 
 bool KeyboardWatch::hasTaken(const std::string& app) const {
-  Base::Monitor::Hold hold(monitor_);
-  const auto found = taken_.find(app);
-  const bool isAtWork = clock_.now() < lastAt_ + services_.policy.humanGrace;
-  return isAtWork && found != taken_.end() && found->second >= workSince_;
+  const double taken = activity_.last({Deed::takes}, app);
+  return isAtWork(activity_.now()) && taken != Activity::never && taken >= activity_.last({Deed::returns});
 }
 
 bool KeyboardWatch::isPersons(uint32_t window) const {
@@ -202,36 +205,37 @@ void KeyboardWatch::giveBack(uint32_t before) {
 }
 
 void KeyboardWatch::keepUncovered() {
-  constexpr double coming = 3, step = 0.05;
+  constexpr double step = 0.05;
   {
     Base::Monitor::Hold hold(monitor_);
-    const double now = clock_.now();
-    if (std::exchange(uncoveredUntil_, now + coming) > now) return;  // a task looks already
+    const double now = activity_.now();
+    if (std::exchange(uncoveredUntil_, now + spans.cover) > now) return;  // a task looks already
   }
   deciding_.start([this, last = Stack(services_.windows)]() mutable {
-    while (Base::pause(clock_, step)) {
+    while (Base::pause(Base::monotonicClock(), step)) {
       Stack now(services_.windows);
-      const auto covers = [&](uint32_t each) {  // what plim itself asks has to show
-        const std::optional<Desktop::Window> its =
-            last.above.contains(each) ? std::nullopt : services_.windows.window(each);
-        return its && !isOurs(its->pid) && agentsApp(*its, HandUse::writes);
+      const auto covers = [&](uint32_t each) {
+        if (last.above.contains(each)) return false;
+        Change its{each, now.active};
+        return whoseIs(factsOf(its, {.last = HandUse::writes})) == Whose::agent;
       };
       const bool mayBe = now.active == last.active && isPersons(now.active);
       if (mayBe && std::ranges::any_of(now.above, covers)) restore(now.active);
       last = std::move(now);
       Base::Monitor::Hold hold(monitor_);
-      if (clock_.now() >= uncoveredUntil_) return;
+      if (activity_.now() >= uncoveredUntil_) return;
     }
   });
 }
 
 void KeyboardWatch::activeIs(uint32_t window) {
-  const double now = clock_.now();
-  const bool unasked = isElsewhere(window) && (leaveClosed() || isJustStarted(window) || isOfAgentsStep(window));
-  std::optional<HandUse> last;  // while they are at work
-  const std::optional<Change> change = changeTo(window, now, unasked, last);
-  if (change && last && hasAgents() && !isRaised(window)) services_.input.keepOut(window, 0);
-  if (change) last || hasClosed(*change) ? decide(*change, last) : keepOut(*change, now);
+  const double now = activity_.now();
+  WindowFacts facts{.isNext = isElsewhere(window) && leaveClosed()};
+  if (std::optional<Change> change = changeTo(window, now, facts)) {
+    const bool mayWrite = facts.last && facts.last != HandUse::picks;
+    if (mayWrite && hasAgents() && !isRaised(window)) services_.input.keepOut(window, 0);
+    decide(*change, facts, now);
+  }
   if (window) guardKeys();  // none is active while one comes up
 }
 
@@ -252,16 +256,14 @@ bool KeyboardWatch::isElsewhere(uint32_t window) const {
 /// which comes to the front is the manager's choice, not theirs, and may be an agent's that had the keyboard for a
 /// moment.
 bool KeyboardWatch::leaveClosed() {
-  const auto now = [this] {
+  const uint32_t closed = [this] {
     Base::Monitor::Hold hold(monitor_);
-    return std::pair(home_, touched_);
-  };
-  const auto [closed, touched] = now();
+    return home_;
+  }();
   if (!closed || services_.windows.window(closed)) return false;
   uint32_t before = 0;
   for (const Desktop::Window& each : services_.windows.windows(true)) {
-    const auto found = touched.find(each.number);
-    if (found != touched.end() && (!before || found->second > touched.at(before))) before = each.number;
+    if (touched(each.number) > (before ? touched(before) : Activity::never)) before = each.number;
   }
   Base::Monitor::Hold hold(monitor_);
   if (!before || home_ != closed) return false;
@@ -269,80 +271,56 @@ bool KeyboardWatch::leaveClosed() {
   return true;
 }
 
-/// Whether it comes up for the first time, in a program that a command of an agent has just started. Nobody can have
-/// chosen it yet, unless it lies where they clicked.
-bool KeyboardWatch::isJustStarted(uint32_t window) {
-  constexpr double just = 3;
-  const std::optional<Desktop::Window> its = services_.windows.window(window);
-  if (!its || its->pid <= 0 || System::ageOf(its->pid) > just || !System::isInAgentShell(its->pid)) return false;
-  const std::optional<Desktop::Point> pointer = services_.input.pointer();
-  Base::Monitor::Hold hold(monitor_);
-  const bool isFirst = std::exchange(started_, its->pid) != its->pid;
-  return isFirst && !(hasClicked_ && pointer && its->frame.contains(*pointer));
-}
-
-/// Whether an agent, in the midst of a step, brings it up just as the person has clicked into their own.
-bool KeyboardWatch::isOfAgentsStep(uint32_t window) const {
-  constexpr double step = 1;
-  const uint32_t home = [&] {
-    Base::Monitor::Hold hold(monitor_);
-    return hasClicked_ ? home_ : 0;
-  }();
-  const std::optional<Desktop::Window> theirs = services_.windows.window(home), its = services_.windows.window(window);
-  const std::optional<Desktop::Point> pointer = services_.input.pointer();
-  if (!theirs || !its || !pointer || its->pid == theirs->pid) return false;
-  if (!theirs->frame.contains(*pointer) || its->frame.contains(*pointer)) return false;
-  const std::optional<Desktop::App> app = services_.apps.ofPid(its->pid);
-  Base::Monitor::Hold hold(monitor_);
-  const auto found = app ? agents_.find(app->id) : agents_.end();
-  return found != agents_.end() && clock_.now() < found->second + step;
-}
-
 /// What is to be decided now that this window is active.
-std::optional<KeyboardWatch::Change> KeyboardWatch::changeTo(uint32_t window, double now, bool unasked,
-                                                             std::optional<HandUse>& last) {
+std::optional<KeyboardWatch::Change> KeyboardWatch::changeTo(uint32_t window, double now, WindowFacts& facts) {
   Base::Monitor::Hold hold(monitor_);
   if (window == active_) return std::nullopt;
   active_ = window;
   if (kept_) left_ = *std::exchange(kept_, std::nullopt);
   const Change left = window ? std::exchange(left_, {0, 0}) : Change{0, 0};
-  const bool isAtWork = now < lastAt_ + services_.policy.humanGrace;
-  const bool hasPicked = isAtWork && last_ == HandUse::picks && !unasked;
-  if (hasPicked && now < lastAt_ + atOnce) goesTo(window);
-  const bool mayBeStarted = !isAtWork && now < lastStart_ + starting && lastAgent_ < lastStart_;
-  if (!window || !home_ || window == home_ || hasPicked || mayBeStarted) return std::nullopt;
-  if (isAtWork) last = last_;
+  if (!window || !home_ || window == home_) return std::nullopt;
+  if (isAtWork(now)) facts.last = lastUse();
+  facts.isChosen = now < lastPress() + spans.click;
+  facts.mayBeStarted =
+      !facts.last && now < lastStart() + spans.start && activity_.begun({Deed::works, Deed::runs}) < lastStart();
   isDeciding_ = true;
-  return Change{window, home_, left.app, left.window, unasked};
+  return Change{window, home_, left.app, left.window};
 }
 
 /// Until then nothing that the person does says where they are at work.
-void KeyboardWatch::decide(Change change, std::optional<HandUse> last) {
-  const bool isTaken = hasClosed(change) || isAgents(change, last), isBack = isTaken && bringBack(change);
-  Base::Monitor::Hold hold(monitor_);
-  isDeciding_ = false;
-  if (active_ != change.window) return;
-  if (!isTaken) home_ = active_;
-  if (isBack) active_ = change.home;  // their next key may come before anybody tells so
-}
-
-/// The person rests, and may look at what the agent does there.
-void KeyboardWatch::keepOut(Change change, double since) {
-  const bool isKept = isAgents(change, std::nullopt), isTheirs = !isKept && isOpenedByPerson(change.window);
-  {
+void KeyboardWatch::decide(Change change, WindowFacts facts, double since) {
+  const std::string left = change.app;
+  facts = factsOf(change, facts);
+  const Whose whose = whoseIs(facts);
+  const bool isAgents = whose == Whose::agent;
+  const bool isApart = isAgents && services_.windows.isKeyboardApart();  // the window gets none of their keys now
+  const bool isNext = hasClosed(change) && !(isAgents && change.app == left);
+  if (isNext) change.app = left;
+  if (!isNext && !(isAgents && facts.last && !isApart)) {
     Base::Monitor::Hold hold(monitor_);
     isDeciding_ = false;
-    if (isTheirs && active_ == change.window) home_ = active_;  // whatever comes up before their next key
-    if (!isKept || active_ != change.window) return;
-    kept_ = change;
-    if (lastAt_ <= since || last_ == HandUse::picks) return;
+    if (active_ != change.window) return;
+    if (whose == Whose::person) home_ = active_;
+    if (whose == Whose::person && facts.isChosen && facts.last == HandUse::picks) goesTo(active_);
+    if (!isAgents) return;
+    kept_ = change;  // the person rests, and may look at what the agent does there
+    if (isApart || lastPress() <= since || lastUse() == HandUse::picks) return;
   }
-  bringBack(change);  // they wrote on just now
+  const bool isBack = bringBack(change);  // they write, or did so just now
+  Base::Monitor::Hold hold(monitor_);
+  isDeciding_ = false;
+  // Their next key may come before anybody tells so.
+  if (isBack && !kept_ && active_ == change.window) active_ = change.home;
 }
 
 /// The person did something while their keys stay out of the active window. What they wrote on a keyboard of this
 /// machine has gone to their own already; who works from elsewhere gets that back now.
 void KeyboardWatch::settle(const Change& kept, HandUse what) {
+  if (services_.windows.isKeyboardApart()) {
+    Base::Monitor::Hold hold(monitor_);
+    isDeciding_ = false;
+    return;
+  }
   bool goes = false;
   if (what == HandUse::picks) {
     goes = underPointer() == kept.window;
@@ -374,11 +352,9 @@ void KeyboardWatch::guardKeys() {
 }
 
 void KeyboardWatch::goesTo(uint32_t window) {
-  constexpr size_t most = 500;
   if (!window) return;
-  if (touched_.size() >= most) touched_.clear();
   home_ = window;
-  touched_[window] = lastAt_;
+  activity_.note(Deed::uses, window, lastPress());
 }
 
 /// Whether an agent's window has gone that had the keyboard while the person rested. Some managers go on with the
@@ -388,102 +364,113 @@ bool KeyboardWatch::hasClosed(const Change& change) const {
     const std::optional<Desktop::Window> its = services_.windows.window(window);
     return its && its->onScreen;
   };
-  return change.before && !shows(change.before) && shows(change.home) && !isSameAgents(change);
+  return change.before && !shows(change.before) && shows(change.home);
 }
 
-/// Whether the agent goes on in that window, as behind its dialog.
-bool KeyboardWatch::isSameAgents(const Change& change) const {
-  const std::optional<Desktop::Window> its = services_.windows.window(change.window);
-  return its && its->pid > 0 && !isOurs(its->pid) && agentsApp(*its, std::nullopt) == change.app;
-}
-
-/// Whether the window has the keyboard through an agent, and not as the person wanted it; `last` is what they did while
-/// they are at work. Tells the application.
-bool KeyboardWatch::isAgents(Change& change, std::optional<HandUse> last) const {
+/// All that tells whose the window is, beside what is known already. Names the application in `change`.
+WindowFacts KeyboardWatch::factsOf(Change& change, WindowFacts facts) {
   const std::optional<Desktop::Window> theirs = services_.windows.window(change.home),
                                        its = services_.windows.window(change.window);
-  if (!theirs || !its || its->pid <= 0 || isOurs(its->pid) || its->blocks(*theirs)) return false;
-  if (change.unasked && its->pid == theirs->pid) return false;
-  if ((last && !theirs->onScreen) || isAskedForByPerson(change.window)) return false;
-  const std::optional<std::string> app = agentsApp(*its, last);
-  if (!app || services_.policy.agentHandsOffApps.contains(*app) || hasMovedInto(its->frame)) return false;
-  change.app = *app;
-  if (last != HandUse::confirms || change.unasked) return true;
-  const std::optional<Desktop::App> program = services_.apps.ofPid(theirs->pid);
-  return theirs->pid != its->pid && !(program && program->terminal);
+  facts.isOurs = !theirs || !its || its->pid <= 0 || isOurs(its->pid);
+  if (facts.isOurs) return facts;
+  facts.asked = askedFor(change.window);
+  facts.isOfNew = isJustStarted(*its);
+  facts.isOfStep = isOfAgentsStep(*theirs, *its);
+  if (facts.last == HandUse::picks && !facts.isUnasked()) return facts;  // nothing else counts
+
+  const std::optional<Desktop::App> app = services_.apps.ofPid(its->pid), home = services_.apps.ofPid(theirs->pid);
+  const std::optional<std::string> worked = workedIn(its->pid);
+  change.app = worked ? *worked : app ? app->id : "pid " + std::to_string(its->pid);
+  facts.isOpened = isOpenedByPerson(*its);
+  facts.isPointedAt = hasMovedInto(its->frame);
+  facts.isBlocking = its->blocks(*theirs);
+  facts.isLeft = !theirs->onScreen;
+  facts.isInTerminal = home && home->terminal;
+  facts.isSameProgram = its->pid == theirs->pid;
+  facts.isHandsOff = services_.policy.agentHandsOffApps.contains(change.app);
+  facts.isDialog = Desktop::isDialog(its->number);
+  facts.isOfCommand = System::isInAgentShell(its->pid) && isOnly(*its);
+  facts.hasWorked = worked.has_value();
+  facts.hasRun = activity_.now() < activity_.last({Deed::runs}) + spans.command;
+  return facts;
 }
 
-bool KeyboardWatch::bringBack(const Change& change) {
-  logLine(fmt::format("keyboard: a window of {} took it from the person at work; it goes back", change.app));
-  {
-    Base::Monitor::Hold hold(monitor_);
-    taken_[change.app] = clock_.now();
-  }
-  // A key that is held up goes home first: it would be lost where this takes the other window out of sight.
-  services_.input.keepOut(change.window, change.home);
-  return restore(change.home);
+WindowFacts::Asked KeyboardWatch::askedFor(uint32_t window) const {
+  using Asked = WindowFacts::Asked;
+  const std::optional<uint32_t> moment = Desktop::askedForAt(window);
+  if (!moment) return Asked::never;
+  if (activity_.last({Deed::runs}, *moment) != Activity::never) return Asked::byCommand;
+  const double now = activity_.now(), asked = now - Desktop::secondsSince(*moment, now);
+  if (asked < lastStart() - spans.unheard || asked > lastStart() + spans.tick) return Asked::other;
+  return Desktop::tellsLastKey(window) ? Asked::byKey : Asked::byPress;
 }
 
-/// Whether a program that runs since then is likely to be what the person opened last.
-bool KeyboardWatch::isStartedByPerson(double since) const {
-  constexpr double tick = 0.02;
+/// Whether it comes up for the first time, in a program that a command of an agent has just started. Nobody can have
+/// chosen it yet, unless it lies where they clicked.
+bool KeyboardWatch::isJustStarted(const Desktop::Window& its) {
+  if (System::ageOf(its.pid) > spans.start || !System::isInAgentShell(its.pid)) return false;
+  const std::optional<Desktop::Point> pointer = services_.input.pointer();
   Base::Monitor::Hold hold(monitor_);
-  return since > lastStart_ - tick && since < lastStart_ + launching;
+  const bool isFirst = std::exchange(started_, its.pid) != its.pid;
+  return isFirst && !(hasClicked_ && pointer && its.frame.contains(*pointer));
+}
+
+/// Whether an agent, in the midst of a step, brings it up just as the person has clicked into their own.
+bool KeyboardWatch::isOfAgentsStep(const Desktop::Window& theirs, const Desktop::Window& its) const {
+  const auto hasClicked = [this] {
+    Base::Monitor::Hold hold(monitor_);
+    return hasClicked_;
+  };
+  if (its.pid == theirs.pid || !hasClicked()) return false;
+  const std::optional<Desktop::Point> pointer = services_.input.pointer();
+  if (!pointer || !theirs.frame.contains(*pointer) || its.frame.contains(*pointer)) return false;
+  const std::optional<Desktop::App> app = services_.apps.ofPid(its.pid);
+  return app && activity_.now() < activity_.last({Deed::works}, app->id) + spans.step;
+}
+
+/// The application of the process in which an agent has lately worked, or that of what started it.
+std::optional<std::string> KeyboardWatch::workedIn(pid_t pid) const {
+  const auto hasOne = [&, now = activity_.now()](const std::string& app) {
+    return now < activity_.last({Deed::works}, app) + spans.agent;
+  };
+  const std::optional<Desktop::App> app = services_.apps.ofPid(pid);
+  const std::string id = app ? app->id : "pid " + std::to_string(pid);
+  if (hasOne(id)) return id;
+  for (const Desktop::App& each : services_.apps.running()) {  // a letter opens a table, in one office program
+    if (each.pid == pid && hasOne(each.id)) return each.id;
+  }
+  const bool isStarted = std::ranges::any_of(System::ancestorsOf(pid), [&](pid_t each) {  // as for its help
+    const std::optional<Desktop::App> starter = services_.apps.ofPid(each);
+    return starter && hasOne(starter->id);
+  });
+  return isStarted ? std::optional(id) : std::nullopt;
+}
+
+/// Whether its program shows no other.
+bool KeyboardWatch::isOnly(const Desktop::Window& its) const {
+  return std::ranges::none_of(services_.windows.windows(false), [&](const Desktop::Window& each) {
+    return each.pid == its.pid && each.number != its.number;
+  });
 }
 
 /// Whether it is the first window of a program that they started, also where that took its time, as a line of commands
 /// in their terminal does.
-bool KeyboardWatch::isOpenedByPerson(uint32_t window) const {
-  constexpr double fresh = 10;
-  const std::optional<Desktop::Window> its = services_.windows.window(window);
-  if (!its || its->pid <= 0) return false;
-  const double age = System::ageOf(its->pid);
-  if (isStartedByPerson(clock_.now() - age)) return true;
-  if (age > fresh || System::isInAgentShell(its->pid)) return false;
-  const std::vector<pid_t> starters = System::ancestorsOf(its->pid);
-  bool isTheirs = false;
-  for (const Desktop::Window& each : services_.windows.windows(false)) {
-    if (each.pid == its->pid && each.number != window) return false;
-    isTheirs = isTheirs || (touched(each.number) != AppWindows::never && std::ranges::count(starters, each.pid) > 0);
-  }
-  return isTheirs;
-}
-
-/// Whether it came up for their last click or Return, in a program that may have run before, and be an agent's as well.
-bool KeyboardWatch::isAskedForByPerson(uint32_t window) const {
-  constexpr double tick = 0.02, unheard = 0.1;  // the server knows of a press before this does
-  const double asked = Desktop::askedForAt(window).value_or(AppWindows::never);
-  Base::Monitor::Hold hold(monitor_);
-  return asked > lastStart_ - unheard && asked < lastStart_ + tick;
-}
-
-/// The application of a window, when an agent may have had a hand in what it shows; `last` as for `isAgents`.
-std::optional<std::string> KeyboardWatch::agentsApp(const Desktop::Window& its, std::optional<HandUse> last) const {
-  const pid_t pid = its.pid;
-  const std::optional<Desktop::App> app = services_.apps.ofPid(pid);
-  const std::string id = app ? app->id : "pid " + std::to_string(pid);
-  const double now = clock_.now();
-  // A command asks a program that runs already for a document, perhaps at its end. What else asks the person something,
-  // as for a password, gets their answer, which must not stand in their letter; unless they just write there.
-  const bool mayBeOfCommand =
-      !isOpenedByPerson(its.number) && (last == HandUse::writes || !Desktop::isDialog(its.number));
-  const bool hasCommandRun = services_.hasCommandRun(afterCommand);
-  auto hadOne = [&](const std::string& each) {
-    Base::Monitor::Hold hold(monitor_);
-    const auto found = agents_.find(each);
-    return (mayBeOfCommand && (hasCommandRun || now < command_ + afterCommand)) ||
-           (found != agents_.end() && now < found->second + late);
-  };
-  if (hadOne(id) || System::isInAgentShell(pid)) return id;
-  for (const Desktop::App& each : services_.apps.running()) {  // a letter opens a table, in one office program
-    if (each.pid == pid && hadOne(each.id)) return each.id;
-  }
-  // What a program starts, as for its help.
-  const bool isStarted = std::ranges::any_of(System::ancestorsOf(pid), [&](pid_t each) {
-    const std::optional<Desktop::App> starter = services_.apps.ofPid(each);
-    return starter && hadOne(starter->id);
+bool KeyboardWatch::isOpenedByPerson(const Desktop::Window& its) const {
+  const double age = System::ageOf(its.pid), since = activity_.now() - age;
+  if (since > lastStart() - spans.tick && since < lastStart() + spans.launch) return true;
+  if (age > spans.lateStart || System::isInAgentShell(its.pid) || !isOnly(its)) return false;
+  const std::vector<pid_t> starters = System::ancestorsOf(its.pid);
+  return std::ranges::any_of(services_.windows.windows(false), [&](const Desktop::Window& each) {
+    return touched(each.number) != Activity::never && std::ranges::count(starters, each.pid) > 0;
   });
-  return isStarted ? std::optional(id) : std::nullopt;
+}
+
+bool KeyboardWatch::bringBack(const Change& change) {
+  logLine(fmt::format("keyboard: a window of {} took it from the person at work; it goes back", change.app));
+  activity_.note(Deed::takes, change.app);
+  // A key that is held up goes home first: it would be lost where this takes the other window out of sight.
+  services_.input.keepOut(change.window, change.home);
+  return restore(change.home);
 }
 
 /// The window, menu or panel that a click there goes to; 0 for none.
@@ -499,7 +486,8 @@ uint32_t KeyboardWatch::underPointer() const {
 bool KeyboardWatch::hasMovedInto(const Desktop::Rectangle& frame) const {
   const std::optional<Desktop::Point> now = services_.input.pointer();
   Base::Monitor::Hold hold(monitor_);
-  const bool hasMoved = clock_.now() < std::max(lastAt_, lastMove_) + services_.policy.humanGrace;
+  const bool hasMoved =
+      activity_.now() < std::max(lastPress(), activity_.last({Deed::moves})) + services_.policy.humanGrace;
   return hasMoved && now && pointer_ && now != pointer_ && frame.contains(*now);
 }
 

@@ -3,19 +3,17 @@
 #include <sys/types.h>
 
 #include <cstdint>
-#include <functional>
-#include <map>
 #include <memory>
 #include <optional>
 #include <string>
 
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
-#include "Base/Time/Clock.h"
 #include "Desktop/Geometry.h"
 #include "Desktop/Input/PersonInput.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Session/Interfaces.h"
+#include "PlimHost/Windows/Whose.h"
 
 namespace Desktop {
 struct App;
@@ -41,8 +39,7 @@ class KeyboardWatch {
     Desktop::Windows& windows;
     Desktop::Apps& apps;
     Desktop::Input& input;
-    /// Whether a command of an agent was under way within those last seconds.
-    std::function<bool(double seconds)> hasCommandRun = [](double) { return false; };
+    PlimCore::Activity& activity;
   };
 
   explicit KeyboardWatch(Services services);
@@ -64,8 +61,12 @@ class KeyboardWatch {
   void comesUp(uint32_t window);
   /// The same for the first window of a program.
   void comesUp(const Desktop::App& app);
-  /// A shell command of an agent starts, which may ask a program that runs already for a window.
-  void commandStarts();
+  /// A shell command of an agent, which may ask a program that runs already for a window.
+  struct Command {
+    std::string startupID;             ///< for its environment: what it asks for tells so by this
+    std::shared_ptr<const void> runs;  ///< as long as this lives
+  };
+  Command commandStarts();
 
   /// When the person last did something in the window.
   double touched(uint32_t window) const;
@@ -86,62 +87,56 @@ class KeyboardWatch {
     uint32_t window, home;
     std::string app = {};  ///< of an agent
     uint32_t before = 0;   ///< its window that had the keyboard until then
-    bool unasked = false;  ///< whatever the person pressed, it was not for this
   };
 
   void activeIs(uint32_t window);
   bool isRaised(uint32_t window) const;
   bool isElsewhere(uint32_t window) const;
   bool leaveClosed();
-  bool isJustStarted(uint32_t window);
-  bool isOfAgentsStep(uint32_t window) const;
-  std::optional<Change> changeTo(uint32_t window, double now, bool unasked, std::optional<PlimCore::HandUse>& last);
-  void decide(Change change, std::optional<PlimCore::HandUse> last);
-  void keepOut(Change change, double since);
+  std::optional<Change> changeTo(uint32_t window, double now, WindowFacts& facts);
+  void decide(Change change, WindowFacts facts, double since);
   bool hasClosed(const Change& change) const;
-  bool isSameAgents(const Change& change) const;
-  bool isAgents(Change& change, std::optional<PlimCore::HandUse> last) const;
   void settle(const Change& kept, PlimCore::HandUse what);
   bool isDecided() const;
   bool bringBack(const Change& change);
-  void agentActs();
+  void follow();
   bool hasAgents() const;
   void guardKeys();
-  void worksAt(double at) HOLDING(monitor_);
+
+  void does(PlimCore::Deed what, double at);
+  double lastPress() const;
+  double lastStart() const;
+  PlimCore::HandUse lastUse() const;
+  bool isAtWork(double now) const;
   void goesTo(uint32_t window) HOLDING(monitor_);
-  bool isStartedByPerson(double since) const;
-  bool isOpenedByPerson(uint32_t window) const;
-  bool isAskedForByPerson(uint32_t window) const;
-  std::optional<std::string> agentsApp(const Desktop::Window& its, std::optional<PlimCore::HandUse> last) const;
+
+  WindowFacts factsOf(Change& change, WindowFacts facts);
+  WindowFacts::Asked askedFor(uint32_t window) const;
+  bool isJustStarted(const Desktop::Window& its);
+  bool isOfAgentsStep(const Desktop::Window& theirs, const Desktop::Window& its) const;
+  std::optional<std::string> workedIn(pid_t pid) const;
+  bool isOnly(const Desktop::Window& its) const;
+  bool isOpenedByPerson(const Desktop::Window& its) const;
   uint32_t underPointer() const;
   bool hasMovedInto(const Desktop::Rectangle& frame) const;
   bool restore(uint32_t window);
 
   const Services services_;
-  const Base::Clock& clock_ = Base::monotonicClock();
+  PlimCore::Activity& activity_ = services_.activity;
   mutable Base::Monitor monitor_;
-  uint32_t raised_ GUARDED_BY(monitor_) = 0;  ///< for an agent, as `comesUp` was told
+  bool hasAgents_ GUARDED_BY(monitor_) = false;  ///< one has done something
+  uint32_t raised_ GUARDED_BY(monitor_) = 0;     ///< for an agent, as `comesUp` was told
   uint32_t active_ GUARDED_BY(monitor_) = 0;
-  bool isDeciding_ GUARDED_BY(monitor_) = false;             ///< whether that keeps the keyboard
-  std::optional<Change> kept_ GUARDED_BY(monitor_);          ///< the person's keys stay out of the active window
-  Change left_ GUARDED_BY(monitor_) = {0, 0};                ///< the last such, while no window is active
-  uint32_t home_ GUARDED_BY(monitor_) = 0;                   ///< where the person worked last
-  std::map<uint32_t, double> touched_ GUARDED_BY(monitor_);  ///< by window
-  PlimCore::HandUse last_ GUARDED_BY(monitor_) = PlimCore::HandUse::picks;
+  bool isDeciding_ GUARDED_BY(monitor_) = false;         ///< whether that keeps the keyboard
+  std::optional<Change> kept_ GUARDED_BY(monitor_);      ///< the person's keys stay out of the active window
+  Change left_ GUARDED_BY(monitor_) = {0, 0};            ///< the last such, while no window is active
+  uint32_t home_ GUARDED_BY(monitor_) = 0;               ///< where the person worked last
   std::optional<uint32_t> picked_ GUARDED_BY(monitor_);  ///< what lies where they press now; 0 for a key
   bool hasClicked_ GUARDED_BY(monitor_) = false;         ///< their last press was one of the mouse
   pid_t started_ GUARDED_BY(monitor_) = 0;  ///< the last program of an agent that came up just after its start
-  double lastAt_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;
-  double lastMove_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;
-  double lastStart_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;  ///< of what may bring up a window
-  double workSince_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;  ///< without a pause
-  std::optional<Desktop::Point> pointer_ GUARDED_BY(monitor_);           ///< when the person last wrote
-  std::map<std::string, double> agents_ GUARDED_BY(monitor_);            ///< when one last came to an application
-  double command_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;
-  double lastAgent_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;  ///< when one last came to any, or to the shell
-  double uncoveredUntil_ GUARDED_BY(monitor_) = PlimCore::AppWindows::never;
-  std::map<std::string, double> taken_ GUARDED_BY(monitor_);  ///< when an application last took the keyboard
-  Base::Monitor guarding_;                                    ///< before the other one
+  std::optional<Desktop::Point> pointer_ GUARDED_BY(monitor_);  ///< when the person last wrote
+  double uncoveredUntil_ GUARDED_BY(monitor_) = PlimCore::Activity::never;
+  Base::Monitor guarding_;  ///< before the other one
   Base::Tasks deciding_{"plim.keyboard"};
   std::unique_ptr<Desktop::Windows::Watch> watch_;  // ends first
 };

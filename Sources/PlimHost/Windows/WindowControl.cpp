@@ -93,6 +93,7 @@ void perform(Desktop::Windows& windows, const WindowCommand& command, uint32_t i
   if (window->fullScreen && changesFrame(command)) {
     throw Failure("the window fills the whole screen; the command fullscreen ends that first");
   }
+  if (changesFrame(command) && windows.areTiled()) throw Failure("this window manager places windows itself");
   throw Failure::refused(request.name, request.code);
 }
 

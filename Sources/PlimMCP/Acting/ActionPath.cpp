@@ -157,8 +157,9 @@ ToolResult refusal(const CoreRunner& runner, const std::string& tool, const Admi
             return ToolResult::failure(
                 "screen_busy",
                 fmt::format(
-                    "another agent ({}) is doing a task on this computer's screen; it frees within {:.0f} s. Retry "
-                    "then. Reads, the plim browser and shell commands that do not touch the screen go on meanwhile",
+                    "another agent ({}) is doing a task on this computer's screen; it frees within {:.0f} s unless "
+                    "that agent goes on there. Retry then. Reads, the plim browser and shell commands that do not "
+                    "touch the screen go on meanwhile",
                     it.name, it.freeIn));
           },
           [&](const Admission::StillAsking&) {

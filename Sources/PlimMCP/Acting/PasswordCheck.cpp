@@ -61,6 +61,7 @@ std::optional<PlimCore::AXNode> elementNow(const CoreRunner& runner, const std::
   if (!runner.observer) return std::nullopt;
   if (auto node = runner.observer->inPage(element, app)) return node;
   if (PlimCore::PlimBrowser::names(app) || element == PlimCore::ElementID::focused) return std::nullopt;
+  runner.observer->tryField(element, app);
   const std::optional<PlimCore::Glance> glance = runner.observer->quickGlance(element);
   return glance ? glance->target : std::nullopt;
 }

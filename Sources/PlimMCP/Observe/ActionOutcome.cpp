@@ -513,7 +513,7 @@ class Outcome {
   }
 
   void addOutline() {
-    ActionOutline{.observe = call_.arguments.find("observe"),
+    ActionOutline{.observe = ToolArguments::observe(call_.arguments),
                   .element = firstElement(),
                   .opens = opens(done_.action),
                   .toFrontmost = done_.action.goesToFrontmost(),
@@ -554,8 +554,9 @@ ToolResult outcome(CoreRunner& runner, const Call& call, const DoneAction& done)
 
 ToolResult outcome(CoreRunner& runner, const Call& call, const PlimCore::StillOpen& stays) {
   JSON::Object answer = failure(stays).members();
-  ActionOutline{.observe = call.arguments.find("observe"), .opens = true, .app = stays.app, .window = stays.window}.add(
-      answer, runner);
+  ActionOutline{
+      .observe = ToolArguments::observe(call.arguments), .opens = true, .app = stays.app, .window = stays.window}
+      .add(answer, runner);
   return {.structured = std::move(answer), .isError = true};
 }
 

@@ -29,6 +29,7 @@ std::optional<PlimCore::FieldFocus> Observer::fieldFocused(const std::string& ap
 }
 
 std::optional<bool> Observer::passwordFocused(const std::string& app) {
+  tryField(std::nullopt, app);
   std::optional<PlimCore::FieldFocus> focus = fieldFocused(app);
   return focus ? std::optional(*focus == PlimCore::FieldFocus::password) : std::nullopt;
 }

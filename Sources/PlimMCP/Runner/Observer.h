@@ -152,7 +152,12 @@ class Observer {
   }
   virtual std::optional<PlimCore::SignInLook> signInLook(const std::string& /*app*/) { return {}; }
 
+  /// For who is about to fill in a password: of an empty field some programs tell only then whether it hides what is
+  /// typed. Of the field with the keyboard where no element is named.
+  virtual void tryField(const std::optional<std::string>& /*element*/, const App& /*app*/) {}
+
   std::optional<PlimCore::FieldFocus> fieldFocused(const std::string& app);
+  /// To be asked only by who is about to fill in a password.
   std::optional<bool> passwordFocused(const std::string& app);
 };
 

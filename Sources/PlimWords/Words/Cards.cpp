@@ -223,6 +223,7 @@ static constexpr Row cardsRows[] = {
     {"새 버전을 어떻게 설치하는지 바뀌어요.", "How new versions are installed changes."},
     {"에이전트가 일하는 곳에서 plim의 설정을 바꾸는 명령이 실행됐어요. 이 명령을 허용할까요?\n%@",
      "A command that changes plim's settings was run where an agent works. Allow it?\n%@"},
+    {"plim를 다시 시작할까요? 프로그램이 바뀌었어요.", "Start plim anew? Its program was replaced."},
     {"되돌린 대로", "Keep it as it was"},
     {"바뀐 대로", "Use the change"},
     {"사이트가 아닌 페이지", "a page of no site"},

@@ -42,15 +42,24 @@ std::optional<Exit> CommandTree::exit() const {
   return Exit{bySignal ? WTERMSIG(status) : WEXITSTATUS(status), bySignal};
 }
 
-std::optional<Exit> CommandTree::end() const {
-  if (auto ended = exit()) return ended;
-  send(line_.get(), "", 1, MSG_NOSIGNAL);
+void CommandTree::tell(Showing numbers, int what) const {
+  std::erase_if(numbers, [](pid_t each) { return each <= 0; });  // of another machine
+  numbers.push_back(what);
+  send(line_.get(), numbers.data(), numbers.size() * sizeof numbers[0], MSG_NOSIGNAL);
+}
+
+void CommandTree::ask(const Showing& showing) const {
+  if (!exit()) tell(showing, 0);
+}
+
+std::optional<Exit> CommandTree::end(const Showing& showing) const {
+  ask(showing);
   pollfd watched{line_.get(), POLLIN, 0};
   waitFor({&watched, 1}, {&Base::monotonicClock(), Base::monotonicClock().now() + 2 * grace_, {}});
   return exit();
 }
 
-void CommandTree::endAll() const { shutdown(line_.get(), SHUT_WR); }
+void CommandTree::endAll(const Showing& showing) const { tell(showing, -1); }
 
 bool CommandTree::gone(const Limit& limit) const { return keeper_->wait(limit).has_value(); }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "System/Processes/Child.h"
 
 namespace System {
@@ -16,16 +18,22 @@ class CommandTree {
   /// Becomes readable when the program ends, and stays so.
   int descriptor() const { return line_.get(); }
 
-  /// Ends the program with its process group, and waits for it; missing when it runs on even after it was killed.
-  std::optional<Exit> end() const;
+  /// Processes that show the person a window. Those of them that are applications of the system stay, with their work
+  /// in them, whenever something is ended; no terminal does.
+  using Showing = std::vector<pid_t>;
+  /// Begins to end the program with its process group. It counts as ended also where it stays.
+  void ask(const Showing& showing = {}) const;
+  /// The same, and waits for it; missing when it runs on even after it was killed.
+  std::optional<Exit> end(const Showing& showing = {}) const;
   /// Begins to end everything.
-  void endAll() const;
+  void endAll(const Showing& showing = {}) const;
   /// Whether nothing is left of it; waits for that until the limit.
   bool gone(const Limit& limit) const;
 
  private:
   /// The next number from plim-shell; gives its size as recv does.
   ssize_t received(int& number, int how) const;
+  void tell(Showing numbers, int what) const;
 
   const double grace_;
   Base::Descriptor line_;  // to plim-shell

@@ -8,7 +8,6 @@
 #include "PlimCore/Vault/SwitchStore.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Reader/SecretFrames.h"
-#include "PlimHost/Shell/ShellRun.h"
 #include "PlimHost/Windows/OwnProgram.h"
 #include "PlimMCP/Runner/CoreRunner.h"
 #include "System/Processes/Opened.h"
@@ -18,7 +17,8 @@
 namespace plim_host {
 
 AgentDesktop::AgentDesktop(const Ground& ground, HostSecrets& secrets, PersonAnswers& answers)
-    : desktop(ground.policy),
+    : activity(ground.clock),
+      desktop(ground.policy),
       browser(ground, secrets, answers, desktop),
       capture(Desktop::makeCapture(
           *desktop.windows, [](const Desktop::Window& each) { return isOurs(each.pid); },
@@ -29,7 +29,7 @@ AgentDesktop::AgentDesktop(const Ground& ground, HostSecrets& secrets, PersonAns
               }}),
       owner(*desktop.windows, *desktop.apps, *desktop.input),
       input(*desktop.input, ground.policy, &owner),
-      keyboard({ground.policy, *desktop.windows, *desktop.apps, *desktop.input, ShellRun::wasUnderWay}),
+      keyboard({ground.policy, *desktop.windows, *desktop.apps, *desktop.input, activity}),
       sink({ground.policy, secrets.filter, reader, input, owner, *desktop.apps, *desktop.windows, *desktop.clipboard,
             keyboard, &browser.browser, secrets.vault.store.get()}),
       shots({ground.policy, secrets.filter, *capture, *desktop.text, *desktop.windows, *desktop.apps,

@@ -47,7 +47,7 @@ std::vector<PlimMCP::ToolDefinition> toolsOf(const PlimMCP::RunnerServices& has)
 
 /// What belongs to one door alone: a shell command of a remote agent never acts with the rights of a local one.
 struct Door {
-  Door(PlimMCP::RunnerServices services, const std::vector<Capability*>& capabilities, PlimMCP::ClientNames& names,
+  Door(PlimMCP::RunnerServices services, const std::vector<Capability*>& capabilities, PlimMCP::Sessions& sessions,
        const Base::Path& folder, std::function<void()> lookAnew)
       : passes(services.policy, services.clock),
         runner([&] {
@@ -55,7 +55,7 @@ struct Door {
           services.passes = &passes;
           return std::move(services);
         }()),
-        server("dev", toolsOf(runner), runner, names,
+        server("dev", toolsOf(runner), runner, sessions,
                runner.door == PlimCore::AgentDoor::remote ? MCPListener::mostFromElsewhere
                                                           : System::Server::mostConnections()),
         cutOff(folder, std::move(lookAnew)) {}
@@ -98,7 +98,7 @@ struct AgentServices::Parts {
   };
 
   const AppUpdater updater{ground.web};
-  PlimMCP::ClientNames names;
+  PlimMCP::Sessions sessions;
   std::unique_ptr<Door> local, remote;
 
   std::shared_ptr<PlimMCP::ToolDoor> open(PlimCore::AgentDoor which, const std::string& address);
@@ -135,12 +135,12 @@ std::shared_ptr<PlimMCP::ToolDoor> AgentServices::Parts::open(PlimCore::AgentDoo
                               .door = which,
                               .note = [](const std::string& line, const PlimMCP::Caller&) { logLine(line); },
                               .address = address},
-      capabilities, names, ground.folder, [this] { lookAnew(); });
+      capabilities, sessions, ground.folder, [this] { lookAnew(); });
   auto door = std::make_shared<PlimMCP::ToolDoor>(own->server);
   for (Capability* each : capabilities) each->extend(*door, which);
   if (which == PlimCore::AgentDoor::remote) {
     door->onCall([this](const PlimMCP::Caller& caller) {
-      const std::optional<std::string> name = names.of(caller);
+      const std::optional<std::string> name = sessions.nameOf(caller);
       ground.post(remoteCalled(name ? name : caller.client));
     });
   }

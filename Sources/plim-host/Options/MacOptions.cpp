@@ -114,17 +114,9 @@ std::vector<HostOption> restartRows(const Host& host, Lang lang) {
   return {std::move(row)};
 }
 
-/// The answer leaves before the host does.
 void restart(Host& host, const PlimProtocol::ChangeOption&, const std::string& who) {
   logLine("restart asked by " + who);
-  host.restart = Base::Task("restart", [&policy = host.policy] {
-    if (!Base::pause(Base::monotonicClock(), policy.restartAnswerFlush)) return;
-    try {
-      ServiceCommands::restart(false);
-    } catch (const std::exception& error) {
-      logLine(std::string("restart: ") + error.what());
-    }
-  });
+  host.restart = ServiceCommands::restartSoon(host.policy);
 }
 
 }  // namespace

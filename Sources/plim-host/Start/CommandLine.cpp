@@ -256,6 +256,12 @@ std::optional<int> runSubCommand(const Arguments& arguments) {
       fmt::print(stderr, "{}\n", *leave.refusal);
       return notAllowed;
     }
+    if (leave.restarts) {
+      const bool isAll = arguments[0] == "service" && arguments.size() > 1 && arguments[1] == "restart";
+      fmt::print(stderr, "plim starts anew, as its program was replaced.{}\n",
+                 isAll ? "" : " Nothing else was done; run this once more.");
+      return isAll ? 0 : notAllowed;
+    }
   }
   int status = 0;
   const auto run = [&] { status = command->run({arguments.begin() + 1, arguments.end()}); };

@@ -62,6 +62,7 @@ TEST(SessionCore, HidesWhatAnAgentPastes) {
                                                                      .confirmer = session.person,
                                                                      .yeses = session.yeses,
                                                                      .clock = session.clock,
+                                                                     .activity = session.activity,
                                                                      .filter = filter,
                                                                      .settings = [&] { return session.settings; }});
   auto copy = [&](std::string text) { core.submit(request({Action::SetClipboard{std::move(text)}})); };
@@ -400,7 +401,7 @@ TEST(SessionCore, AStoppedAgentReadsNoOutput) {
       session.core.stopAgents(true);
       return {.stdout_ = "secret plans"};
     }
-    ShellOutput stop() override { return {}; }
+    void end(ShellEnd) override {}
     FakeSession& session;
   };
   FakeSession session;
@@ -613,12 +614,12 @@ class LongJob : public ShellJob {
  public:
   ShellOutput output(double waiting) override {
     waited = waiting;
-    return {.exitCode = stopped ? 0 : -1, .running = !stopped};
+    return {.exitCode = stopped ? 9 : -1, .running = !stopped, .endedBy = endedBy};
   }
-  ShellOutput stop() override {
-    stopped = true;
-    return {.exitCode = 9};
+  void end(ShellEnd by) override {
+    if (!stopped.exchange(true)) endedBy = by;
   }
+  std::optional<ShellEnd> endedBy;
   std::atomic<double> waited = 0;
   std::atomic<bool> stopped = false;
 };
@@ -663,7 +664,7 @@ TEST(SessionCore, NamesACommandFromItsStartAndKeepsWhatMayBeUnread) {
       if (meanwhile) std::exchange(meanwhile, {})();
       return {.stdout_ = "done"};
     }
-    ShellOutput stop() override { return output(0); }
+    void end(ShellEnd) override {}
     std::function<void()> meanwhile;
   };
   FakeSession session;

@@ -71,8 +71,8 @@ TEST(ShellSettings, NeedEveryFieldInTheirFile) {
 TEST(EndedJob, GivesItsOutput) {
   ShellOutput output{.exitCode = 2, .stdout_ = "a", .stderr_ = "b"};
   EndedJob job(output);
+  job.end(ShellEnd::agent);
   EXPECT_EQ(job.output(0), output);
-  EXPECT_EQ(job.stop(), output);
 }
 
 }  // namespace

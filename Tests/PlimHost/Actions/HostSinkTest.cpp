@@ -41,7 +41,7 @@ namespace {
 struct HostSinkTest : TestDesktop {
   std::unique_ptr<Desktop::Clipboard> clipboard = Desktop::makeClipboard(apps.get());
   InputPoster poster{*input, policy, &owner};
-  KeyboardWatch keyboard{{policy, *windows, *apps, *input}};
+  KeyboardWatch keyboard{{policy, *windows, *apps, *input, activity}};
   HostSink sink{{policy, filter, reader, poster, owner, *apps, *windows, *clipboard, keyboard}};
 
   static Target element(const std::string& id) { return {Target::Element{id}}; }
@@ -165,6 +165,7 @@ struct HiddenPIN : HostSinkTest {
                               .confirmer = session.person,
                               .yeses = session.yeses,
                               .clock = session.clock,
+                              .activity = session.activity,
                               .filter = secrets,
                               .settings = [&] { return session.settings; }}};
   const PlimCore::Actor agent = PlimCore::Actor::agent(PlimCore::AgentDoor::local, "Claude", "a");

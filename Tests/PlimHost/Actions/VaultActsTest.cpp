@@ -147,6 +147,7 @@ TEST(VaultActs, AnAgentKeepsAndUsesWhatItNeverSaw) {
                                                                                .confirmer = session.person,
                                                                                .yeses = session.yeses,
                                                                                .clock = session.clock,
+                                                                               .activity = session.activity,
                                                                                .filter = filter});
   auto isDone = [&](const Action& action) {
     return core.submit({.action = action, .by = PlimCore::Actor::agent(PlimCore::AgentDoor::local)}).allows();

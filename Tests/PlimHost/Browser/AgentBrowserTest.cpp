@@ -100,7 +100,7 @@ struct AgentBrowserTest : TestDesktop {
   FakeBrowser browser;
   std::unique_ptr<Desktop::Clipboard> clipboard = Desktop::makeClipboard();
   InputPoster poster{*input, policy, &owner};
-  KeyboardWatch keyboard{{policy, *windows, *apps, *input}};
+  KeyboardWatch keyboard{{policy, *windows, *apps, *input, activity}};
   HostSink sink{{policy, filter, reader, poster, owner, *apps, *windows, *clipboard, keyboard, &browser}};
   std::unique_ptr<Desktop::Capture> capture =
       Desktop::makeCapture(*windows, [](const Desktop::Window&) { return false; });

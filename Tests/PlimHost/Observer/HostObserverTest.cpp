@@ -28,7 +28,7 @@ struct HostObserverTest : TestDesktop {
   std::unique_ptr<Desktop::Clipboard> clipboard = Desktop::makeClipboard();
   std::unique_ptr<Desktop::Session> session = Desktop::makeSession(System::ownEnvironment()["HOME"], [](auto&) {});
   AgentCapture shots{{policy, filter, *capture, *text, *windows, *apps, [](auto&, auto) { return Covers(); }}};
-  KeyboardWatch keyboard{{policy, *windows, *apps, *input}};
+  KeyboardWatch keyboard{{policy, *windows, *apps, *input, activity}};
   HostObserver observer{{reader, shots, *apps, *windows, *input, *capture, *text, *clipboard, *session, keyboard}};
 };
 

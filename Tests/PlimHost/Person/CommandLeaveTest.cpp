@@ -27,7 +27,7 @@ TEST(CommandLeave, TellsOfAHostOfAnotherBuild) {
 
 /// The process is both ends, so it hears of its own writes.
 TEST(CommandLeave, AsksThePersonWhereAnAgentMayHaveRunACommand) {
-  bool isAgents = false, agrees = false;
+  bool isAgents = false, agrees = false, restarts = false;
   std::string asked;
   Base::makeFolders(PlimCore::PlimFolder::path());
   const auto host = CommandLeave::give({[&](pid_t) { return isAgents; },
@@ -35,6 +35,7 @@ TEST(CommandLeave, AsksThePersonWhereAnAgentMayHaveRunACommand) {
                                           asked += command + ";";
                                           return agrees ? std::optional<std::string>("phone") : std::nullopt;
                                         },
+                                        [&] { return restarts; },
                                         [](const std::string&, const std::string& bytes) { return bytes == "all"; },
                                         [](const std::string&) {}});
   EXPECT_FALSE(CommandLeave::take("one", true).refusal);

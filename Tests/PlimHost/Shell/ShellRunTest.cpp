@@ -26,6 +26,10 @@ struct ShellRunTest : testing::Test {
   std::shared_ptr<PlimCore::ShellJob> start(const std::string& command, PlimCore::Environment environment = {}) {
     return ShellRun::start(command, environment, policy, filter);
   }
+  static ShellOutput end(PlimCore::ShellJob& job) {
+    job.end(PlimCore::ShellEnd::agent);
+    return job.output(30);
+  }
   ShellOutput run(const std::string& command, PlimCore::Environment environment = {}) {
     return start(command, std::move(environment))->output(30);
   }
@@ -60,7 +64,7 @@ TEST_F(ShellRunTest, ShowsNoHalfOfAKey) {
   auto job = start("printf 'begun\\nkey-12345678'; sleep 1000");
   ASSERT_TRUE(eventually([&] { return !job->output(0).stdout_.empty(); }));
   EXPECT_EQ(job->output(0).stdout_, "begun\n");
-  EXPECT_EQ(job->stop().stdout_, "begun\nkey-12345678") << "what has ended is whole";
+  EXPECT_EQ(end(*job).stdout_, "begun\nkey-12345678") << "what has ended is whole";
 }
 
 TEST_F(ShellRunTest, EndsACommandWithAllThatItStarted) {
@@ -71,7 +75,8 @@ TEST_F(ShellRunTest, EndsACommandWithAllThatItStarted) {
   EXPECT_TRUE(running.running);
   EXPECT_EQ(running.exitCode, -1);
   pid_t sleeper = std::stoi(running.stdout_);
-  ShellOutput ended = job->stop();
+  ShellOutput ended = end(*job);
+  EXPECT_EQ(ended.endedBy, PlimCore::ShellEnd::agent);
   EXPECT_FALSE(ended.running || ended.timedOut);
   EXPECT_EQ(ended.exitCode, SIGKILL);
   EXPECT_TRUE(eventually([&] { return kill(sleeper, 0) < 0; }));
@@ -113,7 +118,7 @@ TEST_F(ShellRunTest, EndsTheCommandsOfADoorThatHasNoShellAnyMore) {
   ShellRun::endLapsed({.local = PlimCore::ShellMode::off, .remote = PlimCore::ShellMode::ask});
   EXPECT_EQ(here->output(30).endedBy, PlimCore::ShellEnd::person);
   EXPECT_TRUE(elsewhere->isRunning());
-  elsewhere->stop();
+  end(*elsewhere);
 }
 
 TEST_F(ShellRunTest, RunsNoNewStartFilesWithWhatThePersonAgreedTo) {
@@ -174,6 +179,42 @@ TEST_F(ShellRunTest, LeavesThePersonWhatWasOpenedForThem) {
   ASSERT_TRUE(editor);
   kill(editor, SIGTERM);
   EXPECT_TRUE(eventually([&] { return kill(editor, 0) != 0; })) << "the next one would ask it for its document";
+}
+
+/// A program runs once for all: the person's own document may lie in it by then.
+TEST_F(ShellRunTest, EndsNoApplicationThatShowsAWindow) {
+  policy.agentShellKillGrace = 0.2;
+  auto windows = Desktop::makeWindows();
+  const auto shown = [&](std::string_view title) {
+    for (const Desktop::Window& each : windows->windows(true)) {
+      if (each.title.value_or("").find(title) != std::string::npos) return each.pid;
+    }
+    return 0;
+  };
+  TestApp::forgetUnsaved();
+  const struct {
+    const char* command;
+    bool stays;
+  } cases[] = {{"mousepad --disable-server TITLE.txt", true},
+               {"mousepad --disable-server TITLE.txt & sleep 1000", true},
+               {"(setsid mousepad --disable-server TITLE.txt &) ; sleep 1000", true},
+               {"xterm -T TITLE", false},
+               {"xterm -T TITLE -e sh -c 'trap : TERM HUP; while :; do sleep 1; done'", false}};
+  int number = 0;
+  for (const auto& each : cases) {
+    const std::string title = "kept-" + std::to_string(++number);
+    Base::writeFile(Base::homeFolder() / (title + ".txt"), "text");
+    const auto job = start(Base::replaced(each.command, "TITLE", title));
+    ASSERT_TRUE(eventually([&] { return shown(title) != 0; }, std::chrono::seconds(30))) << each.command;
+    const ShellOutput ended = end(*job);
+    EXPECT_FALSE(ended.running) << each.command;
+    EXPECT_EQ(ended.endedBy, PlimCore::ShellEnd::agent) << each.command;
+    ShellRun::endCommands();
+    EXPECT_TRUE(eventually([] { return !ShellRun::hasRun(0); })) << each.command;
+    const pid_t program = shown(title);
+    EXPECT_EQ(program != 0, each.stays) << each.command;
+    if (program) kill(program, SIGKILL);
+  }
 }
 
 /// The editor would add them to that window, in front of the person's text.

@@ -11,6 +11,7 @@
 #include "Fakes/PersonsDevices.h"
 #include "Fakes/TestDesktop.h"
 #include "System/Processes/CommandTree.h"
+#include "System/Processes/Programs.h"
 
 using namespace plim_host;
 using PlimCore::HandUse;
@@ -72,8 +73,7 @@ struct KeyboardWatchTest : TestDesktop {
   TestApp fields = TestApp::own("QtFields");
   std::list<TestApp> editors;
   const uint32_t theirs = fields.window().number;
-  std::atomic<bool> isCommandUnderWay = false;
-  KeyboardWatch keyboard{{policy, *windows, *apps, *input, [this](double) { return isCommandUnderWay.load(); }}};
+  KeyboardWatch keyboard{{policy, *windows, *apps, *input, activity}};
 };
 
 }  // namespace
@@ -115,19 +115,28 @@ TEST_F(KeyboardWatchTest, AnotherApplicationOfTheAgentsProcessTakesNoKeyboardEit
   EXPECT_TRUE(eventually([&] { return keyboard.hasTaken(letter) && active() == theirs; }));
 }
 
-/// As "make; editor FILE" does, where the editor runs already and a command began long ago.
-TEST_F(KeyboardWatchTest, WhatACommandOpensAtItsEndTakesNoKeyboardEither) {
-  const uint32_t open = editors.emplace_back("mousepad").window().number;
-  ASSERT_TRUE(eventually([&] { return keyboard.goTo(open) && active() == open; }));
-  ASSERT_TRUE(eventually([&] { return keyboard.goTo(theirs) && active() == theirs; }));
-  const Base::Task hands("person", [&] {
-    while (Base::pause(Base::monotonicClock(), 0.05)) person(HandUse::writes);
-  });
-  isCommandUnderWay = true;
-  System::Environment environment = System::ownEnvironment();
-  environment["DESKTOP_STARTUP_ID"] = startedNow();
-  System::run("mousepad", {"--opening-mode=window"}, {.environment = environment});
-  EXPECT_TRUE(eventually([&] { return keyboard.hasTaken(editor) && active() == theirs; }));
+/// As "make; editor FILE" does, where the editor runs already and a command began long ago. Whatever the person presses
+/// meanwhile is not for that, also when they write in the same program.
+TEST_F(KeyboardWatchTest, WhatACommandOpensInAProgramThatRunsTakesNoKeyboardEither) {
+  const uint32_t letter = editors.emplace_back("mousepad").window().number;
+  for (const uint32_t home : {theirs, letter}) {
+    for (const HandUse what : {HandUse::writes, HandUse::confirms, HandUse::picks}) {
+      Base::pause(Base::monotonicClock(), policy.humanGrace);
+      ASSERT_TRUE(eventually([&] { return keyboard.goTo(home) && active() == home; }));
+      const Base::Task hands("person", [&] {
+        while (Base::pause(Base::monotonicClock(), 0.05)) person(what);
+      });
+      const KeyboardWatch::Command command = keyboard.commandStarts();
+      EXPECT_FALSE(keyboard.hasTaken(editor));
+      System::Environment environment = System::ownEnvironment();
+      environment["DESKTOP_STARTUP_ID"] = command.startupID;
+      const size_t before = windows->windows(true).size();
+      System::run("mousepad", {"--opening-mode=window"}, {.environment = environment});
+      ASSERT_TRUE(eventually([&] { return windows->windows(true).size() > before; }));
+      Base::pause(Base::monotonicClock(), 0.5);  // some managers leave it behind by themselves
+      EXPECT_TRUE(eventually([&] { return active() == home; })) << (home == letter) << static_cast<int>(what);
+    }
+  }
 }
 
 /// As a new sheet does that an office program makes behind: some managers put it above, without the keyboard.
@@ -141,7 +150,7 @@ TEST_F(KeyboardWatchTest, WhatComesUpBehindDoesNotCoverTheWindowInWhichThePerson
   const auto isInFront = [&](uint32_t window) { return windows->windows(true).front().number == window; };
   ASSERT_TRUE(eventually(
       [&] { return !windows->window(sheet) && keyboard.goTo(theirs) && active() == theirs && isInFront(theirs); }));
-  isCommandUnderWay = true;
+  keyboard.agentComes(apps->ofPid(editors.back().pid()).value().id);
   keyboard.keepUncovered();
   xcb_map_window(*x, sheet);
   x->synchronise();
@@ -412,6 +421,48 @@ TEST_F(KeyboardWatchTest, WhatThePersonOpensIsTheirsWhoeverWorksThere) {
   const uint32_t its =
       editors.emplace_back("mousepad", std::vector<std::string>{"--disable-server"}, start).window().number;
   EXPECT_TRUE(staysTheirs(its));
+}
+
+/// What a command started runs on for the person too.
+TEST_F(KeyboardWatchTest, WhatThePersonOpensIsTheirsWhoeverStartedTheProgram) {
+  const System::CommandTree command({.program = "mousepad"}, 1);
+  const auto editorsWindows = [&] {
+    std::vector<uint32_t> all;
+    for (const Desktop::Window& each : windows->windows(true)) {
+      if (System::isInAgentShell(each.pid)) all.push_back(each.number);
+    }
+    return all;
+  };
+  ASSERT_TRUE(eventually([&] { return editorsWindows().size() == 1; }));
+  const uint32_t first = editorsWindows()[0];
+  ASSERT_TRUE(eventually([&] { return keyboard.goTo(theirs) && active() == theirs; }));
+  const KeyboardWatch::Command another = keyboard.commandStarts();  // another one runs meanwhile
+  Base::pause(Base::monotonicClock(), 0.01);                        // each has a moment of its own
+  System::Environment environment = System::ownEnvironment();
+  environment["DESKTOP_STARTUP_ID"] = startedNow();
+  person(HandUse::confirms);
+  System::run("mousepad", {"--opening-mode=window"}, {.environment = environment});
+  ASSERT_TRUE(eventually([&] { return editorsWindows().size() == 2; }));
+  const std::vector<uint32_t> both = editorsWindows();
+  const uint32_t its = both[0] == first ? both[1] : both[0];
+  EXPECT_TRUE(eventually([&] { return active() == its && keyboard.isPersons(its); }));
+  EXPECT_FALSE(Base::within(0.5, 0.01, [&] { return active() != its; }));
+  command.endAll();
+}
+
+/// The password belongs to the locker, whatever lies behind it.
+TEST_F(KeyboardWatchTest, LeavesAllAsItIsWhileTheScreenIsLocked) {
+  const uint32_t its = comesWhileTheyRest();
+  {
+    const TestApp locker("i3lock", {"--nofork"});
+    ASSERT_TRUE(eventually([&] { return windows->isKeyboardApart(); }));
+    devices.type({a, s});
+    person(HandUse::writes);
+    EXPECT_FALSE(Base::within(1, 0.01, [&] { return active() != its; }));
+  }
+  ASSERT_TRUE(eventually([&] { return !windows->isKeyboardApart(); }));
+  person(HandUse::writes);
+  EXPECT_TRUE(eventually([&] { return active() == theirs; }));
 }
 
 /// A program asks for a password while an agent runs commands that have nothing to do with it.

@@ -83,6 +83,7 @@ TEST_F(ActionPathTest, KeepsElementsToTheAllowedApps) {
                               .confirmer = fake.session.person,
                               .yeses = fake.session.yeses,
                               .clock = fake.session.clock,
+                              .activity = fake.session.activity,
                               .filter = fake.session.filter}};
   RunnerServices services = {.core = core,
                              .clock = fake.session.clock,

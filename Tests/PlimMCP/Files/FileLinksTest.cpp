@@ -67,8 +67,8 @@ struct FileLinksTest : testing::Test {
                   [this](const std::string& path, size_t bytes) { arrived = path + " " + std::to_string(bytes); },
                   [this] { return isStopped; }};
   NoTools tools;
-  ClientNames names;
-  MCPServer server{"1", {}, tools, names};
+  Sessions sessions;
+  MCPServer server{"1", {}, tools, sessions};
   ToolDoor door{server};
 };
 

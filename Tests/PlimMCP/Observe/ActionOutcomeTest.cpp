@@ -372,8 +372,15 @@ TEST_F(ActionOutcome, BringsAnOutlineOfWhereTheActionWas) {
   size_t reads = fake.observer.wishes.size();
   fake.call("click", R"({"element":"s1.e2","observe":false})");
   fake.call("type", R"({"text":"a","app":"org.mail"})");
-  fake.call("click", R"({"element":"s1.e2","observe":"changes"})");
+  fake.call("click", R"({"element":"s1.e2","observe":"false"})");
   EXPECT_EQ(fake.observer.wishes.size(), reads);
+  fake.call("click", R"({"element":"s1.e2","observe":"true"})");
+  EXPECT_EQ(fake.observer.wishes.size(), ++reads);
+  const size_t done = fake.session.sink.performed().size();
+  for (const char* call : {R"({"element":"s1.e2","observe":"changes"})", R"({"element":"s1.e2","observe":1})"}) {
+    EXPECT_EQ(fake.say("click", call), "bad_arguments: observe is true, false or delta");
+  }
+  EXPECT_EQ(fake.session.sink.performed().size(), done);
 
   fake.observer.onOutline = [](const auto&) -> PlimCore::AXSnapshot { throw PlimCore::PermissionMissing("It"); };
   ToolResult opened = fake.call("open_app", R"({"bundle_id":"org.mail"})");

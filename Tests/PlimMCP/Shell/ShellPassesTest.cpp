@@ -13,10 +13,7 @@ namespace {
 /// A command that runs until a test ends it.
 struct LongJob : PlimCore::ShellJob {
   ShellOutput output(double) override { return now; }
-  ShellOutput stop() override {
-    now.running = false;
-    return now;
-  }
+  void end(PlimCore::ShellEnd) override { now.running = false; }
   ShellOutput now{.exitCode = -1, .stdout_ = "half", .running = true};
 };
 
