@@ -124,8 +124,8 @@ class Tree {
   const System::CommandTree* operator->() const { return &tree_; }
   /// Begins to end the command, or all of it. Whoever comes first gives the reason.
   void end(PlimCore::ShellEnd by, bool isAll) {
-    int first = nobody;
-    if (!tree_.exit()) endedBy_.compare_exchange_strong(first, static_cast<int>(by));
+    int before = nobody;
+    if (!tree_.exit()) endedBy_.compare_exchange_strong(before, static_cast<int>(by));
     isAll ? tree_.endAll(showing()) : tree_.ask(showing());
   }
   /// The same for a command that is out of time.
@@ -138,7 +138,7 @@ class Tree {
  private:
   const System::CommandTree tree_;
   static constexpr int nobody = -1;
-  std::atomic<int> endedBy_ = nobody;  ///< a ShellEnd
+  std::atomic<int> endedBy_ = nobody;  // a PlimCore::ShellEnd
 };
 
 class Job : public PlimCore::ShellJob {
