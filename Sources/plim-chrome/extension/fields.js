@@ -189,7 +189,7 @@
     const ofPasskey = (each) => ({...each, name: `${plimWords.passkey}, ${each.name}`});
     entries = [...(answer.logins ?? []), ...(passkeys.choose ?? []).map(ofPasskey)];
     // Nothing of a password alone goes into a step that asks for the account.
-    if (kind === "account" && !PlimForms.passwordOf(field)) entries = entries.filter(({account}) => account);
+    if (kind === "account" && !PlimForms.passwordOf(field)) entries = entries.filter(({account, hidden}) => account || hidden);
     const typed = (kind === "account" ? field : kind === "password" && PlimForms.accountOf(field))?.value?.toLowerCase();
     if (typed) entries.sort((a, b) => (b.account.toLowerCase() === typed) - (a.account.toLowerCase() === typed));
     if (!entries.length) return list.say(answer.refused ?? (answer.away ? plimWords.away : plimWords.none));
