@@ -1,9 +1,9 @@
-#include "PlimVault/Service/PlimAccounts.h"
+#include "PlimDevice/Account/PlimAccounts.h"
 
 #include <fmt/format.h>
 
 #include "Base/Text/Coding.h"
-#include "PlimVault/Service/AccountJoins.h"
+#include "PlimDevice/Account/AccountJoins.h"
 #include "System/Crypto/Digest.h"
 
 namespace PlimVault {

@@ -1,4 +1,4 @@
-#include "PlimVault/Shared/AccountJoining.h"
+#include "PlimDevice/Account/AccountJoining.h"
 
 #include <algorithm>
 

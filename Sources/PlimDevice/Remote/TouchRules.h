@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "PlimCore/Actions/Action.h"
-#include "PlimCore/Remote/DesktopGestures.h"
-#include "PlimCore/Remote/Pointing.h"
 #include "PlimCore/Remote/Viewport.h"
+#include "PlimDevice/Remote/DesktopGestures.h"
+#include "PlimDevice/Remote/Pointing.h"
 
 namespace PlimCore {
 

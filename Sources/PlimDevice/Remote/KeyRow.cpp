@@ -1,4 +1,4 @@
-#include "PlimCore/Remote/KeyRow.h"
+#include "PlimDevice/Remote/KeyRow.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "PlimCore/Reach/LinkWay.h"
+#include "PlimDevice/Reach/LinkWay.h"
 
 #include "PlimCore/Reach/NATPMP.h"
 

@@ -1,9 +1,9 @@
-#include "PlimLink/FramedConnection.h"
+#include "PlimDevice/Reach/FramedConnection.h"
 
 #include <gtest/gtest.h>
 
 #include "Fakes/Eventually.h"
-#include "PlimLink/NetworkWatch.h"
+#include "PlimDevice/Reach/NetworkWatch.h"
 #include "PlimLink/PortMapper.h"
 #include "System/Net/Listener.h"
 

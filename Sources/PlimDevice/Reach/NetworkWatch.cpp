@@ -1,4 +1,4 @@
-#include "PlimLink/NetworkWatch.h"
+#include "PlimDevice/Reach/NetworkWatch.h"
 
 #include <algorithm>
 

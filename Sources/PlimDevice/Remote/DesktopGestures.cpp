@@ -1,4 +1,4 @@
-#include "PlimCore/Remote/DesktopGestures.h"
+#include "PlimDevice/Remote/DesktopGestures.h"
 
 namespace PlimCore {
 

@@ -1,4 +1,4 @@
-#include "PlimLink/FramedConnection.h"
+#include "PlimDevice/Reach/FramedConnection.h"
 
 namespace PlimLink {
 

@@ -1,4 +1,4 @@
-#include "PlimCore/Remote/Pointing.h"
+#include "PlimDevice/Remote/Pointing.h"
 
 #include <cmath>
 

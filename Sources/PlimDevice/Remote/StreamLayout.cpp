@@ -1,4 +1,4 @@
-#include "PlimCore/Remote/StreamLayout.h"
+#include "PlimDevice/Remote/StreamLayout.h"
 
 #include <algorithm>
 #include <cmath>

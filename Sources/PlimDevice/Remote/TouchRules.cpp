@@ -1,4 +1,4 @@
-#include "PlimCore/Remote/TouchRules.h"
+#include "PlimDevice/Remote/TouchRules.h"
 
 #include <algorithm>
 #include <cmath>

@@ -4,8 +4,8 @@
 #include <string>
 
 #include "Base/Files/JSONFile.h"
+#include "PlimDevice/Reach/RouteNews.h"
 #include "System/Loop.h"
-#include "System/Net/RouteNews.h"
 
 // For programs that use this library from outside: none here does.
 namespace PlimLink {

@@ -1,4 +1,4 @@
-#include "PlimVault/Service/AccountJoins.h"
+#include "PlimDevice/Account/AccountJoins.h"
 
 #include "Base/Text/Coding.h"
 

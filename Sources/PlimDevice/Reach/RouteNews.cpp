@@ -1,4 +1,4 @@
-#include "System/Net/RouteNews.h"
+#include "PlimDevice/Reach/RouteNews.h"
 
 #include <linux/rtnetlink.h>
 #include <sys/socket.h>

@@ -4,8 +4,8 @@
 #include "Base/Text/Coding.h"
 #include "Fakes/WebServer.h"
 #include "PlimCore/Settings/Policy.h"
+#include "PlimDevice/Account/PlimAccounts.h"
 #include "PlimVault/Book/CryptoSealer.h"
-#include "PlimVault/Service/PlimAccounts.h"
 
 namespace PlimVault {
 namespace {

@@ -1,4 +1,4 @@
-#include "PlimProtocol/SelfSignedCertificate.h"
+#include "PlimDevice/Reach/SelfSignedCertificate.h"
 
 #include <gtest/gtest.h>
 

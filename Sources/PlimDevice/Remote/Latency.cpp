@@ -1,4 +1,4 @@
-#include "PlimCore/Remote/Latency.h"
+#include "PlimDevice/Remote/Latency.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "PlimCore/Reach/LinkMachine.h"
+#include "PlimDevice/Reach/LinkMachine.h"
 
 #include <fmt/format.h>
 

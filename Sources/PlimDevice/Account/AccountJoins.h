@@ -1,6 +1,6 @@
 #pragma once
 
-#include "PlimVault/Service/PlimAccounts.h"
+#include "PlimDevice/Account/PlimAccounts.h"
 
 // For programs that use this library from outside: none here does.
 namespace PlimVault {

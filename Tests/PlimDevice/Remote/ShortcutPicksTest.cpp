@@ -1,4 +1,4 @@
-#include "PlimCore/Actions/ShortcutPicks.h"
+#include "PlimDevice/Remote/ShortcutPicks.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "PlimCore/Reach/DialRace.h"
+#include "PlimDevice/Reach/DialRace.h"
 
 #include <algorithm>
 
