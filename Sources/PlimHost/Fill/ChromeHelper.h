@@ -12,6 +12,8 @@ inline constexpr const char* extension = "boddghfendfakjpcmmhkcnhgeidiabjg";
 /// installed or was used. `helpers` is the folder of plim-chrome, with the extension in it; nothing happens when there
 /// is none. Failures go to the log.
 void setUp(const Base::Path& helpers, const Base::Path& home);
+/// Makes that copy what it was. An agent could have changed it with any editor, and browsers run it in all pages.
+void putBack(const Base::Path& helpers);
 /// The folder from which the person loads the extension.
 Base::Path folder();
 

@@ -61,7 +61,10 @@ void HostFill::open(const Ground& ground, HostBrowser& browser) {
   }
   logLine("autofill: the computer's AutoFill asks on " + std::string(HostService::fillLine));
   ground.post(fillLineOpened());
-  ChromeHelper::setUp(System::companion("plim-chrome").parent_path(), Base::homeFolder());
+  const Base::Path helpers = System::companion("plim-chrome").parent_path();
+  ChromeHelper::setUp(helpers, Base::homeFolder());
+  if (!std::filesystem::exists(ChromeHelper::folder())) return;
+  extension.emplace(ChromeHelper::folder(), [helpers] { ChromeHelper::putBack(helpers); });
 }
 
 }  // namespace plim_host
