@@ -283,10 +283,7 @@ class BusAccessibility : public Accessibility {
     return talk(std::vector<std::string>(), [&](Conversation& with) { return Desktop::boxNames(with, element); });
   }
   bool drawsPages(const Element& element) override {
-    return talk(false, [&](Conversation& with) {
-      const Toolkit its = toolkitOf(with, element);
-      return its == Toolkit::chromium || its == Toolkit::gecko;
-    });
+    return talk(false, [&](Conversation& with) { return habitsOf(with, element).isBrowser; });
   }
   Code exposeWeb(int32_t pid) override {
     // The service is on since the first call; a browser builds its tree once somebody reads there.
