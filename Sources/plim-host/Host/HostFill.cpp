@@ -61,10 +61,7 @@ void HostFill::open(const Ground& ground, HostBrowser& browser) {
   }
   logLine("autofill: the computer's AutoFill asks on " + std::string(HostService::fillLine));
   ground.post(fillLineOpened());
-  const Base::Path helpers = System::companion("plim-chrome").parent_path();
-  ChromeHelper::setUp(helpers, Base::homeFolder());
-  if (!std::filesystem::exists(ChromeHelper::folder())) return;
-  extension.emplace(ChromeHelper::folder(), [helpers] { ChromeHelper::putBack(helpers); });
+  ChromeHelper::setUp(System::companion("plim-chrome").parent_path(), Base::homeFolder());
 }
 
 }  // namespace plim_host

@@ -5,7 +5,6 @@
 #include "PlimHost/Fill/FillAnswers.h"
 #include "PlimHost/Fill/FillOwner.h"
 #include "PlimVault/Keys/CryptoPasskeyKeys.h"
-#include "plim-host/Host/FolderLook.h"
 #include "plim-host/Host/Ground.h"
 #include "plim-host/OwnWindows/OwnerProgram.h"
 
@@ -32,7 +31,6 @@ struct HostFill {
   const FillAnswers answers;
   FieldFill fields;
   std::unique_ptr<PlimFill::FillLineListener> line;  // set by the task below
-  std::optional<FolderLook> extension;               // the same
   const Base::Task opening;
 
  private:

@@ -7,6 +7,7 @@
 #include "Fakes/HostProgram.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Files/PlimFolder.h"
+#include "PlimCore/Remote/KeyRow.h"
 #include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Stream/ScreenFile.h"
 #include "PlimProtocol/Messages/Fill.h"
@@ -97,6 +98,24 @@ TEST_F(StreamScreenTest, WorksPrograms) {
     keys({"b"});
     return value(mail).ends_with("b");
   })) << value(mail);
+}
+
+/// Programs fetch what is pasted by themselves, while what was typed after it is there already.
+TEST_F(StreamScreenTest, WhatIsTypedAfterAPasteStaysBehindIt) {
+  TestApp app("mousepad");
+  bringToFront(app);
+  host.meet(phone);
+  ASSERT_TRUE(phone.nextFrame());
+  std::string all;
+  for (int word = 0; word < 12; word++) {
+    const std::string pasted = "p" + std::to_string(word) + " ", typed = "t" + std::to_string(word) + " ";
+    for (const PlimCore::Action& each : PlimCore::paste(pasted)) phone.sendJSON(MessageKind::action, each);
+    phone.sendJSON(MessageKind::action, PlimCore::Action{PlimCore::Action::Type{typed}});
+    all += pasted + typed;
+  }
+  const std::string text = id(app, "AXTextArea", "");
+  EXPECT_TRUE(eventually([&] { return value(text).size() >= all.size(); }));
+  EXPECT_EQ(value(text), all) << host.log();
 }
 
 /// As in a tunnel: the end of the press never comes.
