@@ -17,6 +17,7 @@ static constexpr Row optionBookRows[] = {
     {"모니터를 모두 빼면 plim 화면을 켜고, 꽂으면 꺼요",
      "Turns the plim screen on when every monitor is unplugged, and off when one is plugged in"},
     {"쓸 수 없음", "Not available"},
+    {"내 서비스가 있어야 해요", "Needs your own service"},
     {"plim 화면을 만들지 못했어요: %@", "Could not make the plim screen: %@"},
     {"연결을 허용한 기기", "Allowed devices"},
     {"%@대", "%@"},

@@ -25,6 +25,8 @@ static constexpr Row panelRows[] = {
     {"에이전트를 멈췄어요", "Agents are stopped"},
     {"%@이(가)", "%@"},
     {"%@의 부탁이에요", "%@ asks you"},
+    {"에이전트의 말: %@", "The agent says: %@"},
+    {"끝까지 읽어야 허용할 수 있어요. End 키가 끝을 보여 줘요", "Read it to its end before you allow it. The End key shows the end"},
     {"패스키는 에이전트에게 보이지 않아요.", "The agent never sees the passkey."},
     {"가려진 값은 실행 직전에 넣어요. 에이전트는 값을 보지 못해요.",
      "Hidden values are put in just before it runs. The agent does not see them."},
