@@ -7,7 +7,6 @@
 #include "Fakes/HostProgram.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Files/PlimFolder.h"
-#include "PlimCore/Remote/KeyRow.h"
 #include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Stream/ScreenFile.h"
 #include "PlimProtocol/Messages/Fill.h"
@@ -17,6 +16,7 @@
 
 using namespace PlimProtocol;
 namespace X11 = Desktop::X11;
+using PlimCore::Action;
 using testing::HasSubstr;
 
 namespace {
@@ -109,8 +109,10 @@ TEST_F(StreamScreenTest, WhatIsTypedAfterAPasteStaysBehindIt) {
   std::string all;
   for (int word = 0; word < 12; word++) {
     const std::string pasted = "p" + std::to_string(word) + " ", typed = "t" + std::to_string(word) + " ";
-    for (const PlimCore::Action& each : PlimCore::paste(pasted)) phone.sendJSON(MessageKind::action, each);
-    phone.sendJSON(MessageKind::action, PlimCore::Action{PlimCore::Action::Type{typed}});
+    for (const Action& each :
+         {Action{Action::SetClipboard{pasted}}, Action{Action::Key{{"v", {"cmd"}}}}, Action{Action::Type{typed}}}) {
+      phone.sendJSON(MessageKind::action, each);
+    }
     all += pasted + typed;
   }
   const std::string text = id(app, "AXTextArea", "");
