@@ -530,6 +530,14 @@ TEST_F(HandsTest, TellsOfADragThatMovedNothing) {
   EXPECT_THAT(refusal([&] { browser->setValue(find("Colour"), "Red", {}); }), HasSubstr("it opens by a press"));
 }
 
+/// Editors of code show an empty line so, and take the keys elsewhere.
+TEST_F(HandsTest, PressesAnEmptyLine) {
+  show(R"html(<title>-</title><div style="cursor:text" onmousedown="document.title = 'in'">
+    <pre>&#8203;</pre></div>)html");
+  browser->click(find("\u200B"), PlimCore::MouseButton::left, 1);
+  EXPECT_EQ(title(), "in");
+}
+
 TEST_F(HandsTest, HoldsTheKeysOfAShortcut) {
   show(R"html(<title>-</title><input aria-label=Name><script>const held = new Set(), all = []
     onkeydown = e => { held.add(e.key); if (e.code === 'KeyS') document.title = [...held, e.ctrlKey, e.shiftKey].join(' ') }
