@@ -19,7 +19,8 @@ async function setValue(value, sign) {
     e.dispatchEvent(new Event('change', {bubbles: true}));
   };
   const plain = text => text.replace(/\s+/g, ' ').trim();
-  if (e.disabled || e.readOnly) return {no: 'it cannot be changed now'};
+  if (e.disabled) return {no: 'it cannot be changed now'};
+  if (e.readOnly) return {no: 'it takes no text: click it, and choose where that opens a list'};
   if (e.tagName === 'SELECT') {
     const wanted = plain(value), all = Array.from(e.options);
     const same = test => all.filter(o => !o.disabled && test(plain(o.text), o));

@@ -550,6 +550,16 @@ TEST_F(HandsTest, TypesIntoAnEditorThatReadsItsPageLate) {
   EXPECT_EQ(title(), R"(".one line\ntwo\n")");
 }
 
+TEST_F(HandsTest, PressesWordsOnAShapeThatTakesThePress) {
+  show(R"html(<title>-</title><svg width=300 height=90>
+    <g onclick="document.title = 'delay'"><rect width=120 height=30 /><g pointer-events=none><text x=9 y=20>delay</text></g></g>
+    <g transform="translate(0,40)"><rect width=120 height=30 /><text x=9 y=20 pointer-events=none>under</text></g>
+    <rect y=40 width=120 height=30 fill=red /></svg>)html");
+  click("delay");
+  EXPECT_EQ(title(), "delay");
+  EXPECT_THAT(refusal([&] { click("under"); }), HasSubstr("it is under"));
+}
+
 /// Editors of code show an empty line so, and take the keys elsewhere.
 TEST_F(HandsTest, PressesAnEmptyLine) {
   show(R"html(<title>-</title><div style="cursor:text" onmousedown="document.title = 'in'">
