@@ -33,7 +33,7 @@ function reaches(e, hit) {
   if (through && e.ownerSVGElement) {  // words of a drawing, which leave a press to the shape that they stand on
     let shape = around(e);
     while (shape && getComputedStyle(shape).pointerEvents === 'none') shape = around(shape);
-    if (shape && holds(shape, hit) && shape.querySelectorAll('text').length === 1) return true;
+    if (shape === around(hit)) return true;
   }
   if (!holds(hit, e)) {  // the cells of a sheet lie over the canvas that draws them
     if (through && hit.nodeName === 'CANVAS') return holds(around(hit), e);
