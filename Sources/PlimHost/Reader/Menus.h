@@ -21,7 +21,7 @@ std::vector<PlimCore::MenuEntry> menus(AXReader& reader, const std::optional<std
 /// for a menu that would stay open and take the next click for itself. Throws a PlimCore::AgentError.
 void pressMenu(AXReader& reader, const MenuPath& path, const std::function<void()>& escape);
 /// The same in an application behind. No menu opens there: it would take the keyboard from the person. Notes
-/// `CallStep::noDialog` where the item promises a dialog and nothing comes up.
+/// `StepResult::noDialog` where the item promises a dialog and nothing comes up.
 void pressMenuBehind(AXReader& reader, const MenuPath& path, const std::string& app);
 
 }  // namespace plim_host
