@@ -199,6 +199,9 @@ class BusAccessibility : public Accessibility {
     return talk<Reply<std::vector<MenuItem>>>({Code::gone, {}},
                                               [&](Conversation& with) { return Desktop::menuItems(with, menu); });
   }
+  MenuItem menuItem(const Element& item) override {
+    return talk<MenuItem>({.element = item}, [&](Conversation& with) { return Desktop::menuItem(with, item); });
+  }
 
   std::vector<std::string> actions(const Element& element) override {
     return talk<std::vector<std::string>>({}, [&](Conversation& with) { return Actions::of(with, element); });

@@ -191,6 +191,8 @@ class Accessibility {
   virtual Reply<std::string> pageAddress(const Element& area) = 0;
   /// The items of a menu bar or of a submenu, open or not.
   virtual Reply<std::vector<MenuItem>> menuItems(const Element& menu) = 0;
+  /// One of them, without its place among the others: whether its menu stays open or wants opening is not told.
+  virtual MenuItem menuItem(const Element& item) { return {.element = item}; }
 
   // Acting. Nothing is done twice: after `noAnswer` the act may have happened.
 

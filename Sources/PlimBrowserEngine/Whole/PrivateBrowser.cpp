@@ -337,29 +337,27 @@ void PrivateBrowser::setValue(const std::string& element, const std::string& val
 void PrivateBrowser::type(const std::string& text, const Place& tab) {
   const std::string its = tabs_.pick(tab);
   beginStep(its, PlimCore::writtenText({PlimCore::Action::Type{text}}));
-  if (maySend(its, "", text)) checkWhole(its);
+  if (maySend(its, {}, text)) checkWhole(its);
   act(its, [&] { hands_.type(its, text); });
 }
 
 void PrivateBrowser::key(const PlimCore::KeyCombo& combo, const Place& tab) {
   const std::string its = tabs_.pick(tab);
-  const std::string key = PlimCore::keyName(combo.key);
+  const PlimCore::KeyMeaning key = PlimCore::meaningOf(combo);
   beginStep(its, PlimCore::writtenText({PlimCore::Action::Key{combo}}));
-  if (PlimCore::mayCarry({PlimCore::Action::Key{combo}}) || maySend(its, key, "")) checkWhole(its);
-  constexpr int64_t control = 2, shift = 8;
-  const int64_t with = modifiersOf(combo);
+  if (!key.edits || maySend(its, key, "")) checkWhole(its);
   const auto press = [&] { act(its, [&] { hands_.key(its, combo); }); };
-  if ((with == control && key == "v") || (with == shift && key == "insert")) {
-    clipboard_.paste(placeOf(tabs_.at(its)).site.value_or(""), [&] { hands_.key(its, combo); });
-    act(its, [] {});
-  } else if ((with == control && (key == "c" || key == "x")) || (with == control && key == "insert")) {
+  if (key.copies) {
     if (holdsHidden(its))
       throw PlimCore::BrowserRefused("what this field holds is not for agents, so it is not copied");
     copying(its, press);
+  } else if (key.pastes) {
+    clipboard_.paste(placeOf(tabs_.at(its)).site.value_or(""), [&] { hands_.key(its, combo); });
+    act(its, [] {});
   } else {
     press();
   }
-  tabs_.with(its, [&](Tab& it) { it.pressed = combo.key == "return" || combo.key == "enter"; });
+  tabs_.with(its, [&](Tab& it) { it.pressed = key.enters; });
 }
 
 void PrivateBrowser::open(const std::string& address, const Place& tab) {
@@ -559,10 +557,10 @@ void PrivateBrowser::checkWhole(const std::string& tab) {
   }
 }
 
-bool PrivateBrowser::maySend(const std::string& tab, const std::string& key, const std::string& text) {
+bool PrivateBrowser::maySend(const std::string& tab, const PlimCore::KeyMeaning& key, const std::string& text) {
   if (texts_.leftOpen(tab).empty()) return false;
-  const bool enters = key == "return" || key == "enter" || text.find('\n') != std::string::npos;
-  if (!enters && key != "space" && text.empty()) return false;
+  const bool enters = key.enters || text.find('\n') != std::string::npos;
+  if (!enters && !key.presses && text.empty()) return false;
   const std::optional<PageObject> field = reader_.focused(tab);
   const JSON lines = field ? reader_.run(*field, R"(function() {
     return this.isContentEditable || this.tagName === 'TEXTAREA' ? 2 : this.tagName === 'INPUT' && 'selectionStart' in this &&

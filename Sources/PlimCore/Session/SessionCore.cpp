@@ -301,9 +301,10 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
     sink.copy(copied->text, given.as<Action::SetClipboard>()->text);
     return nullptr;
   }
+  const KeyMeaning meaning = request.meaning();
   // Before and after, as a text can lead from field to field, and as half of it may go in.
   const bool pastes = request.by.isAgent() && surfaceOf(given, request.workplace()) == AgentSurface::screen &&
-                      mayPaste(given) && sink.pastesHidden(given);
+                      mayPaste(given, meaning) && sink.pastesHidden(given, meaning);
   // Work in a terminal goes on.
   const bool hides = (conceals || pastes) && !sink.terminalOf(given, request.workplace());
   auto hide = [&] {
@@ -311,7 +312,7 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
     if (pastes) notePasted(request);
   };
   const std::shared_ptr<const void> watched =
-      request.by.isAgent() && !(hides && conceals) ? sink.watchTexts(given, request.inApp) : nullptr;
+      request.by.isAgent() && !(hides && conceals) ? sink.watchTexts(given, request.inApp, meaning) : nullptr;
   hide();
   if (hides && conceals && use.agent()->shows) StepResult::note(&StepResult::hidden);
   std::optional<Base::Bound<HiddenInput>::Scope> hidden;
@@ -338,7 +339,7 @@ void SessionCore::notePasted(const Request& request) {
 
 /// Admits the action now. One that runs with this answer takes the screen for its agent when it needs it.
 SessionCore::Decision SessionCore::decide(const Request& request, const std::optional<Yes>& yes) {
-  const auto& [action, by, app, inApp, endsApp, summary, environment, goesOn] = request;
+  const auto& [action, by, app, inApp, endsApp, summary, environment, goesOn, chosen] = request;
   const std::optional<std::string>& workplace = request.workplace();
   if (!by.holds()) return {{Admission::Denied{std::string(cutOff)}}, services_.clock.now()};
   std::optional<AgentSettings> fresh;
@@ -385,7 +386,7 @@ SessionCore::Decision SessionCore::decide(const Request& request, const std::opt
 /// Asks the person, unless they answered already: a yes that was not used up, or an approval of the same secrets when
 /// it is only about them.
 SessionCore::Answer SessionCore::ask(const Request& request, const Decision& decision) {
-  const auto& [action, by, app, inApp, endsApp, summary, environment, goesOn] = request;
+  const auto& [action, by, app, inApp, endsApp, summary, environment, goesOn, chosen] = request;
   SecretFilter& filter = services_.filter;
   AgentDoor door = *by.door();
   auto placeOf = [&] { return place(action, request.inApp); };

@@ -9,6 +9,7 @@
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Input/Input.h"
 #include "PlimCore/Actions/Action.h"
+#include "PlimCore/Actions/KeyMeaning.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimHost/Input/KeyCodes.h"
 #include "PlimHost/Reader/AXReader.h"
@@ -57,33 +58,9 @@ bool isKeeping(std::string_view page) {
   return logs.isIn(page) || std::ranges::any_of(all, [&](std::string_view each) { return page.starts_with(each); });
 }
 
-/// The keys that a browser takes for itself and that lead to another page. Others go to the page, where a space presses
-/// a button with Ctrl too, and a letter with Alt.
-bool leadsAway(const PlimCore::KeyCombo& combo) {
-  using namespace Desktop;
-  constexpr std::string_view control[] = {"l", "n", "r", "t", "w", "tab", "pageup", "pagedown"};
-  constexpr std::string_view option[] = {"d", "left", "right", "home"};
-  const std::string name = Base::lower(PlimCore::keyName(combo.key));
-  const uint64_t with = KeyCodes::modifiers(combo.modifiers);
-  const bool isDigit = name.size() == 1 && Base::ASCII::isDigit(name[0]);
-  if (with & (Modifier::control | Modifier::command)) return isDigit || std::ranges::count(control, name) > 0;
-  return (with & Modifier::option) && (isDigit || std::ranges::count(option, name) > 0);
-}
-
-/// The keys that open the tools, which take the keyboard a moment later.
-bool opensTools(const PlimCore::KeyCombo& combo) {
-  constexpr std::string_view letters[] = {"c", "e", "i", "j", "k"};
-  constexpr uint64_t control = Desktop::Modifier::control | Desktop::Modifier::command;
-  const std::string name = PlimCore::keyName(combo.key);
-  const uint64_t with = KeyCodes::modifiers(combo.modifiers);
-  return name == "f12" ||
-         ((with & control) && (with & Desktop::Modifier::shift) && std::ranges::count(letters, Base::lower(name)) > 0);
-}
-
 /// Whether the window is Firefox' own question for which sites a certificate speaks, or one like it.
 bool asksForTrust(AXReader& reader, const Action& action, const Desktop::Element& on) {
-  const Action::Key* key = action.as<Action::Key>();
-  if (key && PlimCore::keyName(key->combo.key) == "escape") return false;
+  if (PlimCore::meaningOf(action).cancels) return false;
   Desktop::Accessibility& accessibility = reader.accessibility();
   return accessibility.pageAddress(accessibility.windowAround(on)).value.starts_with("chrome://pippki/");
 }
@@ -94,11 +71,7 @@ bool holdsScript(std::string_view text) {
 }
 
 /// Whether the step presses what it is aimed at.
-bool presses(const Action& action) {
-  const Action::Key* key = action.as<Action::Key>();
-  const std::string name = key ? PlimCore::keyName(key->combo.key) : "";
-  return action.as<Action::Click>() || name == "return" || name == "enter" || name == "space";
-}
+bool presses(const Action& action) { return action.as<Action::Click>() || PlimCore::meaningOf(action).presses; }
 
 /// The same for what need not be a press: a space or a line end that is typed presses a button, and so does a drag that
 /// ends where it began.
@@ -157,11 +130,9 @@ bool letsPageByKey(AXReader& reader, const Action& action, const Desktop::Elemen
 /// Whether the step may take a payment card that the browser offers for a field: each page that asks would have it.
 bool takesCard(AXReader& reader, const Action& action, const Desktop::Element& on) {
   static const Base::Pattern card("•[^0-9]*[0-9]{4}");
-  const Action::Key* key = action.as<Action::Key>();
   const Action::Type* type = action.as<Action::Type>();
   const Action::Click* click = action.as<Action::Click>();
-  const bool isTab =
-      (key && PlimCore::keyName(key->combo.key) == "tab") || (type && type->text.find('\t') != std::string::npos);
+  const bool isTab = PlimCore::meaningOf(action).leavesField || (type && type->text.find('\t') != std::string::npos);
   if (!isTab && !mayPress(action)) return false;
   Desktop::Accessibility& accessibility = reader.accessibility();
   const auto holdsCard = [&](const Desktop::Element& list) {
@@ -210,20 +181,19 @@ bool isScript(std::string_view address) {
   return Base::lower(plain.substr(0, 11)) == "javascript:";
 }
 
-void refuseScripts(AXReader& reader, const Action& action, const std::vector<Desktop::Element>& fields,
-                   const std::vector<std::string>& left) {
+void refuseScripts(AXReader& reader, const Action& action, const PlimCore::KeyMeaning& meaning,
+                   const std::vector<Desktop::Element>& fields, const std::vector<std::string>& left) {
   const Desktop::Element& on = fields.back();
   if (!isBrowser(reader, on)) return;
-  const Action::Key* key = action.as<Action::Key>();
   const std::optional<std::string> page = pageOf(reader, on);
-  if ((key && opensTools(key->combo)) || (page && isTools(*page))) {
+  if (meaning.opensTools || (page && isTools(*page))) {
     throw PlimCore::AgentError(
         "the developer tools of the person's own browser are not for agents: scripts there read all that pages hold. "
         "Nothing was done; plim.browser is yours");
   }
   const std::vector<std::string> box =  // in which the step may press something
       !page && mayPress(action) ? reader.accessibility().boxNames(on) : std::vector<std::string>();
-  const bool isKept = page ? isKeeping(*page) && !(key && leadsAway(key->combo))
+  const bool isKept = page ? isKeeping(*page) && !meaning.leavesPage
                            : names(box, {"ManagePasswords"}) || asksForTrust(reader, action, on);
   if (isKept) {
     throw PlimCore::AgentError(

@@ -4,6 +4,7 @@
 
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Windows/ScreenOwner.h"
 
 namespace plim_host {
 
@@ -16,6 +17,13 @@ std::optional<Desktop::Element> enclosing(const AXReader& reader, const Desktop:
     each = accessibility.parent(*each).value;
   }
   return std::nullopt;
+}
+
+std::optional<Desktop::Element> elementAt(AXReader& reader, const PlimCore::Target::Point& point) {
+  Desktop::Accessibility& accessibility = reader.accessibility();
+  const auto window = ScreenOwner(reader.services().windows, reader.services().apps).window({point.x, point.y});
+  const auto application = window ? accessibility.application(window->pid) : std::nullopt;
+  return application ? accessibility.at(*application, {point.x, point.y}).value : std::nullopt;
 }
 
 std::vector<std::string> wordsOfBox(AXReader& reader, const Desktop::Element& button) {

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "Desktop/Accessibility/Element.h"
+#include "PlimCore/Actions/Action.h"
 
 namespace plim_host {
 
@@ -15,6 +16,9 @@ class AXReader;
 /// The element itself or the nearest one around it that has one of the roles; missing when none has.
 std::optional<Desktop::Element> enclosing(const AXReader& reader, const Desktop::Element& element,
                                           std::initializer_list<std::string_view> roles);
+
+/// What shows there, of the window that is in front at that point.
+std::optional<Desktop::Element> elementAt(AXReader& reader, const PlimCore::Target::Point& point);
 
 /// The words of the box that a browser shows over its window to ask the person something, for a button in it. None for
 /// buttons of pages, and of the window itself.

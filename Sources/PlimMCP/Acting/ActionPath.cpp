@@ -35,6 +35,7 @@ using PlimCore::Action;
 using PlimCore::ActionName;
 using PlimCore::Admission;
 using PlimCore::AgentSurface;
+using PlimCore::KeyCombo;
 using PlimCore::SessionCore;
 
 /// An action with all that its call says about it.
@@ -45,8 +46,9 @@ struct Wanted {
   std::optional<std::string> summary = {};
   std::optional<std::string> replaced = {};  ///< the value that a new one is set in place of
   std::optional<PasswordFill> password = {};
-  const PlimTrails::TrailInto* into = nullptr;  ///< where its text goes and nowhere else
-  bool goesOn = false;                          ///< as `SessionCore::Request::goesOn`
+  const PlimTrails::TrailInto* into = nullptr;      ///< where its text goes and nowhere else
+  bool goesOn = false;                              ///< as `SessionCore::Request::goesOn`
+  std::optional<PlimCore::MenuChoice> chosen = {};  ///< the item of a menu, where it chooses one
 
   bool inBrowser() const { return PlimCore::surfaceOf(action, app) == AgentSurface::browser; }
 
@@ -127,6 +129,20 @@ void keepOnlyNew(Action& action) {
   if (auto* made = std::get_if<Action::MakePassword>(&action.value)) made->onlyNew = !made->previous;
 }
 
+/// The item of a menu that the action chooses, as a click on one in an open menu does.
+std::optional<PlimCore::MenuChoice> chosen(CoreRunner& runner, const Wanted& wanted) {
+  const auto* menu = wanted.action.as<Action::Menu>();
+  const auto* click = wanted.action.as<Action::Click>();
+  if (wanted.inBrowser() || (!menu && !click)) return std::nullopt;
+  std::string title = menu && !menu->path.empty() ? menu->path.back() : "";
+  const auto id = click && click->at.element() ? PlimCore::ElementID::parse(click->at.element()->id) : std::nullopt;
+  const std::optional<SnapshotBook::Element> element = id ? runner.seen.element(*id) : std::nullopt;
+  if (element && element->node->role != "AXMenuItem") return std::nullopt;
+  if (element) title = element->node->label;
+  auto its = runner.observer ? runner.observer->chosen(wanted.action, wanted.app) : std::nullopt;
+  return its || title.empty() ? std::move(its) : PlimCore::MenuChoice{std::move(title)};
+}
+
 Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {
   Wanted wanted{onDisplay(runner, ToolArguments::decode(name, call.arguments))};
   giveTab(wanted.action, runner.door);
@@ -136,6 +152,7 @@ Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {
     wanted.app = runner.observer->tabWaitingForFile();
   }
   wanted.workplace = workplace(runner, wanted.action, wanted.app);
+  wanted.chosen = chosen(runner, wanted);
   wanted.summary = summaryOf(runner, call.arguments);
   guardValue(runner, call.arguments, wanted);
   checkDoable(runner, call.caller, wanted);
@@ -187,34 +204,24 @@ struct Performed {
   PlimCore::StepResult result = {};
 };
 
-/// A click on an item of an open menu chooses it, as the action for menus does.
-Action asChoice(const CoreRunner& runner, const Action& action) {
-  const auto* click = action.as<Action::Click>();
-  const auto id = click && click->at.element() ? PlimCore::ElementID::parse(click->at.element()->id) : std::nullopt;
-  const std::optional<SnapshotBook::Element> element = id ? runner.seen.element(*id) : std::nullopt;
-  if (!element || element->node->role != "AXMenuItem" || element->node->label.empty()) return action;
-  return {Action::Menu{{element->node->label}}};
-}
-
 /// What the person reads beside a question about the action: of a click on an item of a menu at least the item.
 std::optional<std::string> summaryFor(const CoreRunner& runner, const Wanted& wanted) {
-  if (wanted.summary || !wanted.action.as<Action::Click>()) return wanted.summary;
-  const Action choice = asChoice(runner, wanted.action);
-  const auto* menu = choice.as<Action::Menu>();
-  if (!menu) return std::nullopt;
-  return AgentCardText::said(menu->path.back(), runner.filter, runner.policy.agentSummaryChars);
+  if (wanted.summary || !wanted.action.as<Action::Click>() || !wanted.chosen) return wanted.summary;
+  return AgentCardText::said(wanted.chosen->title, runner.filter, runner.policy.agentSummaryChars);
 }
 
 /// Whether the action closes a tab, and others of its window stay.
-bool leavesTabs(CoreRunner& runner, const Action& action, const std::string& app) {
-  const auto* key = action.as<Action::Key>();
-  const auto* menu = action.as<Action::Menu>();
-  const bool isTab =
-      (key && Base::lower(key->combo.key) == "w") || (menu && (Base::containsIgnoringCase(menu->path.back(), "tab") ||
-                                                               Base::containsIgnoringCase(menu->path.back(), "탭")));
+bool leavesTabs(CoreRunner& runner, const Wanted& wanted) {
+  const auto* key = wanted.action.as<Action::Key>();
+  const std::string title = wanted.chosen ? wanted.chosen->title : "";
+  const std::optional<KeyCombo> combo = key             ? std::optional(key->combo)
+                                        : wanted.chosen ? wanted.chosen->shortcut
+                                                        : std::nullopt;
+  const bool isTab = combo ? combo->usual() == KeyCombo{"w", {"cmd"}}
+                           : Base::containsIgnoringCase(title, "tab") || Base::containsIgnoringCase(title, "탭");
   if (!isTab) return false;
   try {
-    const PlimCore::AXSnapshot snapshot = runner.observer->outline({.app = app});
+    const PlimCore::AXSnapshot snapshot = runner.observer->outline({.app = wanted.workplace});
     runner.observer->forget(snapshot.id);
     return PlimCore::AXOutline::find(snapshot.root, {.role = "AXTab"}, 2, snapshot.place(), runner.filter).size() > 1;
   } catch (const std::exception&) {
@@ -225,10 +232,10 @@ bool leavesTabs(CoreRunner& runner, const Action& action, const std::string& app
 /// Whether the application ends with the action, though that does not say so itself.
 bool endsApp(CoreRunner& runner, const Wanted& wanted) {
   if (wanted.inBrowser()) return false;
-  const Action choice = asChoice(runner, wanted.action);
-  if (choice.endsWork() && !wanted.action.endsWork()) return true;
-  return choice.closesWindow() && wanted.workplace && runner.observer &&
-         runner.observer->hasOneWindow(*wanted.workplace) && !leavesTabs(runner, choice, *wanted.workplace);
+  const std::optional<PlimCore::MenuChoice>& item = wanted.chosen;
+  if (item && item->ends() && !wanted.action.endsWork()) return true;
+  return (item ? item->closes() : wanted.action.closesWindow()) && wanted.workplace && runner.observer &&
+         runner.observer->hasOneWindow(*wanted.workplace) && !leavesTabs(runner, wanted);
 }
 
 Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted) {
@@ -243,7 +250,8 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
                                .inApp = wanted.app,
                                .endsApp = endsApp(runner, wanted),
                                .summary = summaryFor(runner, wanted),
-                               .goesOn = wanted.goesOn};
+                               .goesOn = wanted.goesOn,
+                               .chosen = wanted.chosen};
   Performed done;
   const auto result = std::make_shared<PlimCore::StepResult>();
   const auto bound = PlimCore::StepResult::current.with(result);

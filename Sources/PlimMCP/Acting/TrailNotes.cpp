@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "Base/Text/Text.h"
+#include "PlimCore/Actions/KeyMeaning.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/CellPlace.h"
 #include "PlimCore/Outline/Roles.h"
@@ -219,14 +220,13 @@ struct Noted {
 /// Keys hand the keyboard on by the order of the fields, and choose from a list by its order: both may be others by
 /// then.
 void noteKeys(TrailStep& step, const Action& action, const CoreRunner& runner, const std::optional<std::string>& app) {
-  const auto* key = action.as<Action::Key>();
   const auto* type = action.as<Action::Type>();
+  const PlimCore::KeyMeaning key = PlimCore::meaningOf(action);
   auto types = [&](char sign) { return type && type->text.find(sign) != std::string::npos; };
-  const bool moves = (key && Base::lower(key->combo.key) == "tab") || types('\t');
+  const bool moves = key.leavesField || types('\t');
   const std::string role = step.after ? step.after->focusedRole.value_or("") : "";
-  constexpr std::string_view counting[] = {"up", "down", "left", "right", "pageup", "pagedown"};
-  const bool counts = key && std::ranges::find(counting, Base::lower(key->combo.key)) != std::end(counting);
-  const bool chooses = ((key || types('\n')) && (hasList(role) || isEntry(role))) || (counts && mayCount(role));
+  const bool chooses =
+      ((action.as<Action::Key>() || types('\n')) && (hasList(role) || isEntry(role))) || (key.moves && mayCount(role));
   if (!app || !step.after || (!moves && !chooses)) return;
   const std::optional<PlimTrails::TrailAfter> now = TrailApps::look(runner, *app);
   if (!now || now->focusedRole != step.after->focusedRole) return;
@@ -236,10 +236,8 @@ void noteKeys(TrailStep& step, const Action& action, const CoreRunner& runner, c
 
 /// Whether the key deletes something that the application does not name, as file managers do with their icons.
 bool deletesUntold(const Action& action, const PlimTrails::TrailStep& step) {
-  const auto* key = action.as<Action::Key>();
-  const std::string name = key ? Base::lower(PlimCore::keyName(key->combo.key)) : "";
   const std::string role = step.after ? step.after->focusedRole.value_or("") : "";
-  return (name == "forwarddelete" || name == "delete") && (role == "AXGroup" || role == "AXUnknown");
+  return PlimCore::meaningOf(action).deletes && (role == "AXGroup" || role == "AXUnknown");
 }
 
 /// The call as a step of a trail. Throws NotKept.

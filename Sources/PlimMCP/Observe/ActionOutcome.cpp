@@ -8,6 +8,7 @@
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Within.h"
 #include "Base/Time/Clock.h"
+#include "PlimCore/Actions/KeyMeaning.h"
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/FieldText.h"
@@ -275,11 +276,8 @@ class Outcome {
 
   /// Whether the action is a key that changes nothing in a text but the place of the caret.
   bool movesCaretAlone() const {
-    constexpr std::string_view keys[] = {"left", "right", "up", "down", "home", "end", "pageup", "pagedown"};
-    const Action::Key* key = done_.action.as<Action::Key>();
     const std::optional<AXNode>& field = done_.before->focus.element;
-    return key && field && field->role.starts_with("AXText") &&
-           std::ranges::count(keys, Base::lower(key->combo.key)) > 0;
+    return field && field->role.starts_with("AXText") && PlimCore::meaningOf(done_.action).moves;
   }
 
   /// Notes where the focus is once it rests. Gives the reason when typed text is not there.

@@ -200,7 +200,7 @@ TEST_F(HiddenPIN, StaysInTheFieldWhereItWasPasted) {
   AXReader theirs(services);
   HostSink intoTheirs{{policy, secrets, theirs, poster, owner, *apps, *windows, *clipboard, keyboard}};
   EXPECT_THAT(failure([&] {
-                intoTheirs.pastesHidden({Action::Key{{"v", {"cmd"}}}});
+                intoTheirs.pastesHidden({Action::Key{{"v", {"cmd"}}}}, {.pastes = true});
               }),
               HasSubstr("nothing was pasted"));
 
