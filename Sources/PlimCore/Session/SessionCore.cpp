@@ -281,6 +281,7 @@ class SessionCore::InApp {
 };
 
 std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quietly, const std::optional<Yes>& yes) {
+  Base::Moment::passes();  // what is guarded is there now
   InputSink& sink = services_.sink;
   const Action& given = request.action;
   SecretUse use = SecretUse::person();
