@@ -89,7 +89,7 @@ class Conversation {
   std::function<void()> slow_;
   std::map<std::string, Lane> lanes_;
   std::map<uint32_t, Flight> flights_;  // by the number of the call
-  bool known_ = false;  ///< an answer needed no asking
+  bool known_ = false;                  ///< an answer needed no asking
   bool abandoned_ = false;
 };
 
