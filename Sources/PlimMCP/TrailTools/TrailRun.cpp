@@ -50,7 +50,9 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
   }
 
   std::optional<PlimTrails::TrailAfter> look(const std::string& app) override {
-    return TrailApps::look(runner_, live(app));
+    std::optional<PlimTrails::TrailAfter> after = TrailApps::look(runner_, live(app));
+    if (after) after->isWithPerson = after->app != TrailApps::plain(app) && runner_.core.isPersonActive();
+    return after;
   }
 
   TrailOutcome perform(const TrailCall& step) override {

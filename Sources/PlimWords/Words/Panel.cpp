@@ -84,7 +84,7 @@ static constexpr Row panelRows[] = {
     {"아래를 차례로 해 주세요.", "Do these in turn."},
     {"에이전트와 폰이 이 화면을 보지 못해요. %@", "Agents and phones can't see this screen. %@"},
     {"에이전트와 폰이 프로그램을 읽지 못해요. %@", "Agents and phones can't read your programs. %@"},
-    {"X11 세션으로 로그인해 주세요 (로그인 화면의 톱니바퀴)", "Log in to an X11 session (the gear on the login screen)"},
+    {"X11 세션으로 로그인해 주세요 (로그인 화면의 톱니바퀴, KDE에는 패키지 kwin-x11)", "Log in to an X11 session (the gear on the login screen; KDE needs the package kwin-x11)"},
     {"DISPLAY가 설정되지 않았거나 거기서 답이 없어요", "DISPLAY is not set, or nobody answers there"},
     {"패키지 at-spi2-core를 설치하고 다시 로그인해 주세요: sudo apt install at-spi2-core",
      "Install the package at-spi2-core and log in again: sudo apt install at-spi2-core"},

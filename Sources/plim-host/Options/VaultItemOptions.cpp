@@ -108,10 +108,11 @@ std::vector<HostOption> itemRows(const Host& host, Lang lang) {
   head.how = say(host.vault.store->place(), lang);
   if (!items) return {head};
   if (items->empty()) {
-    head.how =
-        say(phrase("%@. 다른 비밀번호 관리자에서 내보낸 파일은 터미널에서 plim-host vault import 파일로 가져와요",
-                   host.vault.store->place()),
-            lang);
+    head.how = say(
+        phrase(
+            "%@. 다른 비밀번호 관리자에서 내보낸 파일은 터미널에서 ~/.local/bin/plim-host vault import 파일로 가져와요",
+            host.vault.store->place()),
+        lang);
   }
   head.keeps = RowChoice{PlimProtocol::KeepValue::takesLogins, "값 넣기",
                          "값이나 로그인(아이디와 암호, 쓰는 사이트)을 넣으면 Mac의 금고에만 들어가요. 이 기기에는 남지 "
