@@ -159,6 +159,26 @@ TEST_F(PanelTest, KeepsItsRowsInTheirPlaceWhileAgentsWork) {
   EXPECT_EQ(placeOf("An agent is looking", "Quit plim"), quit);
 }
 
+/// What stands at its end could be anything.
+TEST_F(PanelTest, AllowsALongCommandOnceItsEndWasSeen) {
+  std::string words;
+  for (int i = 0; i < 300; i++) words += " word" + std::to_string(i);
+  std::future<std::string> asked = command(": " + words + "; echo ran to its end");
+  const std::string question = "The agent wants to run this command.";
+  const std::optional<Desktop::Point> allow = restingPlaceOf(question, "Allow");
+  ASSERT_TRUE(allow);
+  for (int i = 0; i < 3; i++) {
+    clickAt(*allow);
+    EXPECT_EQ(asked.wait_for(std::chrono::milliseconds(500)), std::future_status::timeout);
+  }
+  keys({"Tab", "Tab", "End"});
+  ASSERT_TRUE(eventually([&] {
+    if (const auto now = answerTo(question, "Allow")) clickAt(*now);
+    return asked.wait_for(std::chrono::milliseconds(500)) == std::future_status::ready;
+  })) << host.log();
+  EXPECT_THAT(asked.get(), HasSubstr("ran to its end"));
+}
+
 /// All that the panel, the settings and the vault offer, told apart by ear and seen with weak eyes.
 TEST_F(PanelTest, IsWorkedByKeysWithTheScreenOff) {
   PlimVault::KeychainStore vault(std::make_shared<System::Keychain>(System::Keychain::standardFile()));
