@@ -343,7 +343,8 @@ void note(const Levels& before, const Levels& now, const std::optional<std::stri
         if (noted->by == by && noted->now == was.loose) was = {noted->was, noted->text.value_or("")};
         all.erase(noted);
       }
-      if (by && is.loose > was.loose) {
+      // Also what it made stricter: that is not what the person had, once it loosens it.
+      if (by && is.loose != was.loose) {
         all.push_back({guard, was.loose, is.loose, *by, was.text.empty() ? std::nullopt : std::optional(was.text)});
       }
     }
@@ -432,7 +433,7 @@ bool concernsVault(const Loosened& guard) {
 
 std::vector<Loosened> loosenedBy(const std::string& device, const std::vector<PlimCore::KeptSecret>* items) {
   std::vector<Loosened> all = file().loadClosed(logStanding);
-  std::erase_if(all, [&](const Loosened& each) { return each.by != device; });
+  std::erase_if(all, [&](const Loosened& each) { return each.by != device || each.now < each.was; });
   if (all.empty()) return all;
   Levels now = levels();
   if (items) {

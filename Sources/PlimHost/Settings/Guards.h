@@ -29,7 +29,7 @@ using Levels = std::map<std::string, Level>;
 /// Those that lie in setting files.
 Levels levels();
 
-/// A guard as a device left it.
+/// A guard as a device left it, which may also be stricter.
 struct Loosened {
   std::string guard;
   int64_t was = 0;

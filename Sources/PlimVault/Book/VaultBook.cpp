@@ -49,6 +49,12 @@ void addMarks(std::vector<VaultWriting>& marks, const VaultEntry& entry, int64_t
 
 }  // namespace
 
+std::vector<VaultWriting> marksOf(const OpenedVault& vault) {
+  std::vector<VaultWriting> marks;
+  for (const VaultEntry& each : vault.entries) addMarks(marks, each, vault.state.version);
+  return marks;
+}
+
 VaultKey key(const VaultMembers& list, const VaultSealer& sealer) {
   const VaultMember* row = list.member(sealer.me());
   if (!row) throw VaultRefusal(Kind::cannotOpen);

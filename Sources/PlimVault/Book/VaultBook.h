@@ -56,6 +56,9 @@ std::vector<VaultWriting> lineOf(const VaultEntry& entry);
 /// Whether the entry came from the other one by changes.
 bool isLater(const VaultEntry& entry, const VaultEntry& than);
 
+/// The writes of which the entries tell, without their contents.
+std::vector<VaultWriting> marksOf(const OpenedVault& vault);
+
 /// The entry in the place of `before`, as the next state of the vault has it. That one is of the same vault, or of what
 /// it was before the server went back. What a newer build noted there stays.
 SealedEntry sealed(const SealedEntry& before, const OpenedVault& from, VaultEntry entry, const OpenedVault& vault,

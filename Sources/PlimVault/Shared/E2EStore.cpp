@@ -280,9 +280,6 @@ void E2EStore::accept(const VaultDoubt::About& read, const VaultDoubt::About& ab
   std::vector<VaultMember> members = list.members;
   if (now.last && about.isKnown) {
     now.vault = VaultBook::bringingBack(*now.last, std::move(now.vault), now.memory, sealer());
-    VaultState next = now.vault.state;
-    if (next != shown) VaultBook::note(next, now.vault, sealer());
-    now.vault.state = std::move(next);
   }
   const VaultKey key{now.held.key.bytes};
   // Who belongs to the vault does not hang on which items the person wants.

@@ -129,7 +129,6 @@ static constexpr Row vaultDeskRows[] = {
     {"금고는 예전 로그인 암호로 잠겨 있어요. 바꾸기 전의 암호를 넣어 주세요",
      "The vault is sealed with your earlier login password. Type the one from before you changed it"},
     {"금고를 열려면 이 컴퓨터의 로그인 암호가 있어야 해요", "The vault opens with your login password"},
-    {"금고 열쇠", "Vault key"},
     {"로그인 암호를 넣을 때까지 에이전트는 아무것도 보지 못해요", "Agents see nothing until you type your login password"},
     {"데스크톱의 키링이 잠겨 있어서, 로그인 암호로 금고의 열쇠를 열어요",
      "The desktop's keyring is locked, so your login password opens the vault's key"},

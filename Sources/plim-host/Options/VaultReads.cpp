@@ -41,8 +41,7 @@ void take(Host& host, const std::shared_ptr<const VaultSnapshot>& snapshot) {
       refreshDigests(store);
       foldPasskeys(store, policy);
     } catch (const std::exception& error) {
-      logLine("vault: digests not read (" + std::string(error.what()) +
-              "); what was kept there since it was read shows, unless it looks like a key");
+      logLine("vault: digests not read (" + std::string(error.what()) + ")");
     }
   });
 }

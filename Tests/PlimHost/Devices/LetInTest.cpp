@@ -62,7 +62,7 @@ TEST_F(LetInTest, AGuardCountsForWhoeverLoosenedItLast) {
   EXPECT_THAT(loosened(lost), IsEmpty()) << "that is stricter";
   setShell(ShellMode::ask, lost);
   setShell(ShellMode::all, lost);
-  EXPECT_THAT(loosened(lost), ElementsAre("shell.remote 0")) << "what it was before the first of its steps";
+  EXPECT_THAT(loosened(lost), ElementsAre("shell.remote 1")) << "what it was before the first of its steps";
   setShell(ShellMode::list, {});
   EXPECT_THAT(loosened(lost), IsEmpty()) << "the person chose this";
   setShell(ShellMode::ask, lost);
