@@ -56,6 +56,7 @@ void nameControls(QWidget& row, const std::vector<std::string>& about, const std
 void tellRow(QAbstractItemView& list) {
   constexpr int untilListIsTold = 100;  // ms
   QTimer::singleShot(untilListIsTold, &list, [&list] {
+    if (!list.hasFocus()) return;
     const QSignalBlocker quietly(list);
     const QModelIndex at = list.currentIndex();
     list.selectionModel()->setCurrentIndex(QModelIndex(), QItemSelectionModel::NoUpdate);
