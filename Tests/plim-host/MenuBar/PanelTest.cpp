@@ -204,6 +204,29 @@ TEST_F(PanelTest, IsWorkedByKeysWithTheScreenOff) {
     if (!walk.go("Down")) break;
   }
   EXPECT_GT(pages.size(), 8u);
+  const auto comesUp = [&](const std::string& title, WindowWalk& its) {
+    EXPECT_TRUE(eventually([&] { return activeTitle() == title && its.here(); })) << title;
+  };
+  EXPECT_TRUE(walk.goTo("Vault", "Up") && walk.goTo("Stored values: Enter a value", "Tab"));
+  keys({"Return"});
+  comesUp("plim vault", walk);
+  walk.hear("form for a value");
+  keys({"Escape"});
+  comesUp("plim Settings", walk);
+  keys({"Escape"});
+  EXPECT_TRUE(eventually([&] { return !shown("plim Settings"); }));
+  host.run({"open"});
+  comesUp("plim Settings", walk);
+  walk.hear("set-up");
+  keys({"Escape"});
+  inFront("plim");
+  EXPECT_TRUE(walk.goTo("Connect a phone…", "Tab"));
+  keys({"Return"});
+  ASSERT_TRUE(eventually([&] { return activeTitle() == "Add a plim Device"; }));
+  WindowWalk pairing(*this, windows->active()->pid);
+  comesUp("Add a plim Device", pairing);
+  EXPECT_THAT(pairing.hear("phone"), testing::ElementsAre(HasSubstr("A code for your phone's camera")));
+  keys({"Escape"});
   inFront("plim");
   pressUntil("plim vault…", [&] { return shown("plim vault").has_value(); });
   inFront("plim vault");

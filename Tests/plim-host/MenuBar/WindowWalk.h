@@ -30,6 +30,17 @@ class WindowWalk {
     return Base::within(1, 0.02, [&] { return here() && at_ != before; });
   }
 
+  /// Presses the key until the keyboard is on what sounds like this.
+  bool goTo(const std::string& label, const char* key) {
+    constexpr int most = 100;
+    for (int i = 0; i < most; i++) {
+      const std::optional<Desktop::Properties> it = here();
+      if (it && it->label() == label) return true;
+      if (!go(key)) return false;
+    }
+    return false;
+  }
+
   /// With Tab through the window that has the keyboard, until it is where it was before. Fails on a control without a
   /// name, on two that sound alike, and on an edge that is hard to see. Gives what was heard.
   std::vector<std::string> hear(const std::string& where) {
