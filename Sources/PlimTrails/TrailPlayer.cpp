@@ -301,27 +301,20 @@ TrailNeed TrailPlayer::cancel() {
 }
 
 TrailCall TrailPlayer::call(std::optional<TrailElement> element) const {
-  TrailCall made{static_cast<int64_t>(index_) + 1,
-                 current().tool,
-                 current().arguments,
-                 std::move(element),
-                 current().app,
-                 current().into && current().into->empty == true && !choseCell_,
-                 current().into && !choseCell_ ? current().into->held : std::nullopt,
-                 {},
-                 current().isUntold()};
-  if (current().into && current().into->keys) {
-    made.keysGoTo = *current().into->keys;
-    for (std::string& each : *made.keysGoTo) each = *filled(each, params_).string();
-  }
-  made.turnsOn = current().turnsOn;
-  const bool actsBehind = current().target || current().tool == "menu";
-  made.inFront = actsBehind && current().after && current().after->focusedRole;
-  if (current().into && current().into->folder && !givesPath_) {
-    made.intoFolder = *filled(*current().into->folder, params_).string();
-  }
-  if (current().into && current().into->text) made.intoText = *filled(*current().into->text, params_).string();
+  const TrailStep& step = current();
+  TrailCall made{static_cast<int64_t>(index_) + 1, step.tool, step.arguments, std::move(element), step.app};
   for (auto& [name, value] : made.arguments) value = filledArgument(name, value, params_);
+  if (step.into) made.into = *step.into;
+  if (choseCell_) made.into.empty.reset(), made.into.held.reset();
+  if (givesPath_) made.into.folder.reset();
+  const auto fill = [this](std::string& text) { text = *filled(text, params_).string(); };
+  if (made.into.keys) std::ranges::for_each(*made.into.keys, fill);
+  for (auto* text : {&made.into.folder, &made.into.text}) {
+    if (*text) fill(**text);
+  }
+  made.turnsOn = step.turnsOn;
+  made.isUntold = step.isUntold();
+  made.inFront = (step.target || step.tool == "menu") && step.after && step.after->focusedRole;
   return made;
 }
 

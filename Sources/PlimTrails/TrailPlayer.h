@@ -34,13 +34,9 @@ struct TrailCall {
   std::map<std::string, TrailValue> arguments;
   std::optional<TrailElement> element;
   std::optional<std::string> app;
-  bool intoEmpty = false;                ///< its text went into an empty document or field, and goes into no other
-  std::optional<int64_t> intoHeld = {};  ///< characters that the field holds before its text goes there
-  std::optional<std::vector<std::string>> keysGoTo = {};  ///< as `TrailInto::keys`
-  bool isUntold = false;                                  ///< agents do not read its text
-  std::optional<std::string> intoText = {};               ///< as `TrailInto::text`
-  std::optional<std::string> intoFolder = {};             ///< as `TrailInto::folder`
-  std::optional<bool> turnsOn = {};                       ///< as `TrailStep::turnsOn`
+  TrailInto into = {};               ///< what its text or key has to find; it goes into nothing else
+  std::optional<bool> turnsOn = {};  ///< as `TrailStep::turnsOn`
+  bool isUntold = false;             ///< agents do not read its text
   bool inFront = false;  ///< it would be done behind, too, but led the keyboard to where the next step needs it
   bool operator==(const TrailCall&) const = default;
 };

@@ -220,11 +220,11 @@ TEST_F(Run, GoesStaleByWhatTheScreenDidAlone) {
 
 TEST_F(Run, ATextThatWasKeptInAnEmptyOneGoesIntoNoOther) {
   run();
-  EXPECT_FALSE(screen.calls[0].intoEmpty);
+  EXPECT_NE(screen.calls[0].into.empty, true);
   shelf.kept->steps[0].into = TrailInto{PlimCore::FieldFocus::text, true};
   shelf.kept = Base::fromJSON<Trail>(Base::toJSON(*shelf.kept));
   run();
-  EXPECT_TRUE(screen.calls.at(2).intoEmpty);
+  EXPECT_EQ(screen.calls.at(2).into.empty, true);
 }
 
 TEST_F(Run, ATextReplacesWhatIsInACellThatTheTrailChose) {
@@ -237,8 +237,8 @@ TEST_F(Run, ATextReplacesWhatIsInACellThatTheTrailChose) {
     screen.calls.clear();
     run();
     ASSERT_EQ(screen.calls.size(), 3u);
-    EXPECT_EQ(screen.calls[1].intoEmpty, screen.role != "AXCell");
-    EXPECT_TRUE(screen.calls[2].intoEmpty) << "the keyboard may be in another cell by now";
+    EXPECT_EQ(screen.calls[1].into.empty == true, screen.role != "AXCell");
+    EXPECT_EQ(screen.calls[2].into.empty, true) << "the keyboard may be in another cell by now";
   }
 }
 
@@ -246,7 +246,7 @@ TEST_F(Run, ATextThatWentBehindAnotherGoesBehindAsMuch) {
   shelf.kept->steps[0].into = TrailInto{PlimCore::FieldFocus::text, false, 4};
   shelf.kept = Base::fromJSON<Trail>(Base::toJSON(*shelf.kept));
   run();
-  EXPECT_EQ(screen.calls.at(0).intoHeld, 4);
+  EXPECT_EQ(screen.calls.at(0).into.held, 4);
 }
 
 TEST_F(Run, ALineTakesNoBreaks) {
@@ -517,7 +517,7 @@ TEST_F(Recorder, TheDocumentOfAnAddressIsTheOneOfThatRun) {
     player.performed({TrailOutcome::Ok{}}, {10});
     const TrailNeed need = player.read({part(1, "AXWindow", ""), {}}, {10});
     ASSERT_TRUE(std::holds_alternative<TrailCall>(need.value));
-    EXPECT_THAT(*std::get<TrailCall>(need.value).keysGoTo, ElementsAre("in /home/ann/b.txt - Editor"));
+    EXPECT_THAT(*std::get<TrailCall>(need.value).into.keys, ElementsAre("in /home/ann/b.txt - Editor"));
   }
 }
 
