@@ -133,7 +133,7 @@ Confirmation PhoneConfirmer::confirm(const Step& step, const std::optional<std::
 
 /// Puts a new card before the person.
 PhoneConfirmer::Shared PhoneConfirmer::begin(const Step& step, const std::optional<std::string>& summary) {
-  Card card = CardWords::card(0, {step.action, step.by, summary, step.at, step.leaving});
+  Card card = CardWords::card(0, {step.action, step.by, summary, step.at, step.leaving, step.fileHides});
   CardWords::showSeen(card, step.action, services_.filter);
   auto ask = PlimCore::AgentAsk::of(step.action, step.by, services_.filter);
   if (ask) card.asked = CardAsk{CardAsk::Agent{std::move(*ask)}};
@@ -493,7 +493,8 @@ bool PhoneConfirmer::asksFaceID(const Card& card) const {
 }
 
 std::optional<PlimCore::AutoApproval> PhoneConfirmer::standingMode(const Card& card) const {
-  if (!card.auto_ || card.takes || card.auto_->button >= card.buttons.size()) return std::nullopt;
+  if (!card.auto_ || (card.takes && !card.mayStayEmpty) || card.auto_->button >= card.buttons.size())
+    return std::nullopt;
   PlimCore::AutoApproval mode = services_.standing();
   bool faceID = needsFaceID(card, static_cast<int64_t>(card.auto_->button));
   return PlimCore::AutoApprove::takes(card.auto_->need, mode, faceID) ? std::optional(mode) : std::nullopt;
