@@ -5,7 +5,6 @@ set -euo pipefail
 cd "$(dirname "$0")/.."
 data=${XDG_DATA_HOME:-$HOME/.local/share} config=${XDG_CONFIG_HOME:-$HOME/.config}
 app=$data/plim/plim.app
-earlier=$HOME/Applications/plim.app
 
 if [ "${1:-}" = remove ]; then
   [ ! -x "$app/Contents/MacOS/plim-host" ] || "$app/Contents/MacOS/plim-host" service uninstall || true  # it may run without
@@ -23,7 +22,6 @@ if [ "${1:-}" = remove ]; then
   fi
   rm -rf "$data/applications/plim.desktop" "$app" "${XDG_STATE_HOME:-$HOME/.local/state}/app.plim.mac.lock" \
     "${XDG_RUNTIME_DIR:-/run/user/$UID}/app.plim.mac.fill"
-  [ ! -L "$earlier" ] || rm "$earlier"
   echo "Removed $app; your settings lie in $config/plim, your vault in $data/plim"
   exit
 fi
@@ -35,10 +33,10 @@ mkdir -p "$(dirname "$app")"
 new="$app.new"
 rm -rf "$new"
 scripts/make-app "build/$preset/bin" "$new"
+echo "$PWD" > "$new/Contents/source"  # from where it can be built anew
 sync -f "$new"  # before the old one goes: a power cut could leave neither
 rm -rf "$app"
 mv "$new" "$app"
-if [ -d "$earlier" ] && [ ! -L "$earlier" ]; then rm -rf "$earlier" && ln -s "$app" "$earlier"; fi  # a host may start from there
 host="$app/Contents/MacOS/plim-host"
 hadMenu=$([ ! -d "$data/applications" ] || echo yes)
 "$host" launcher

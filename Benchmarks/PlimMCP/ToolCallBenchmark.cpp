@@ -24,8 +24,8 @@ void answerToolCall(benchmark::State& state, const std::string& tool, const std:
                      .note = [](const std::string& line, const Caller&) { benchmark::DoNotOptimize(line.size()); },
                      .calls = [](PlimCore::AgentCall call) { benchmark::DoNotOptimize(call.ms); },
                      .observer = &observer});
-  ClientNames names;
-  MCPServer server("1", ToolCatalog::all(), runner, names);
+  Sessions sessions;
+  MCPServer server("1", ToolCatalog::all(), runner, sessions);
   Caller caller = Caller::tokenFile();
   std::string request = R"({"jsonrpc":"2.0","id":1,"method":"tools/call","params":{"name":")" + tool +
                         R"(","arguments":)" + arguments + "}}";

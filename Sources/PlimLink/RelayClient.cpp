@@ -137,11 +137,12 @@ void RelayClient::lead(const std::string& ticket) {
     agents_.start([this, ticket] {
       for (std::optional<std::string> next = ticket; next; next = nextWaiting()) join(*next);
     });
-  } else if (waiting_.size() < mostWaiting) {
-    waiting_.push_back(ticket);
-  } else {
-    services_.log("mcp relay: too many agent lines; one is not taken");
+    return;
   }
+  waiting_.push_back(ticket);
+  if (waiting_.size() <= mostWaiting) return;
+  waiting_.pop_front();  // who waits longest has most likely given up, or never meant to speak
+  services_.log("mcp relay: too many agent lines; the oldest that waits is not taken");
 }
 
 std::optional<std::string> RelayClient::nextWaiting() {

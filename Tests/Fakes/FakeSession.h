@@ -41,7 +41,7 @@ class FakeSink : public PlimCore::InputSink {
     isCopiedHidden = PlimCore::SecretRef::any(written);
     add({PlimCore::Action::SetClipboard{text}}, "plain");
   }
-  bool pastesHidden(const PlimCore::Action&) override { return isCopiedHidden; }
+  bool pastesHidden(const PlimCore::Action&, const PlimCore::KeyMeaning&) override { return isCopiedHidden; }
   void conceal(const PlimCore::Action&, const std::optional<std::string>&) override {
     concealed++;
     if (onConceal) onConceal();

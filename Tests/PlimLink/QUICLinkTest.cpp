@@ -111,6 +111,39 @@ TEST(QUICLink, DialsOnlyTheHostOfTheKey) {
   EXPECT_FALSE(host.next<LinkEvent::Opened>(0.1));
 }
 
+/// Each handshake costs a signature. Devices that were let in are free to come again.
+TEST(QUICLink, OneAddressBeginsOnlySoManyConnections) {
+  std::atomic<bool> trusts = false;
+  const auto listener = QUICLink::serve({.address = "127.0.0.1", .identity = hostIdentity()},
+                                        [&](const auto& link, const LinkEvent& event) {
+                                          if (!event.get<LinkEvent::Opened>()) return;
+                                          if (trusts) link->trust();
+                                          link->sendControl(MessageKind::tick, "");
+                                        });
+  const auto cameIn = [&](const std::string& address) {
+    System::QUIC::Port callers(
+        {.address = address, .protocols = {QUICLink::alpn}, .identity = hostIdentity(), .greet = {}});
+    const double end = Base::monotonicClock().now() + 1;
+    int count = 0;
+    while (Base::monotonicClock().now() < end) {
+      const auto opened = std::make_shared<Base::Answer<bool>>();
+      const auto link = QUICLink::connect(callers, "127.0.0.1", listener->port(), std::nullopt,
+                                          [opened](const auto&, const LinkEvent& event) {
+                                            if (event.get<LinkEvent::Opened>()) opened->settle(true);
+                                          });
+      link->sendControl(MessageKind::tick, "");
+      count += opened->wait(Base::monotonicClock(), end).has_value();
+      link->close();
+    }
+    return count;
+  };
+  const int strangers = cameIn("127.0.0.2");
+  trusts = true;
+  EXPECT_LT(strangers, 40);
+  int own = cameIn("127.0.0.3");
+  EXPECT_GT(own, strangers);
+}
+
 TEST(QUICLink, CarriesVideoAndCountsWhatHasNotLeft) {
   Linked both;
   const std::shared_ptr<QUICLink> link = both.host.link();

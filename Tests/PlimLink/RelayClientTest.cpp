@@ -108,9 +108,9 @@ TEST_F(RelayClientTest, ATicketWaitsUntilASilentAgentHasGone) {
   const auto control = accepted(greeting + std::string("ok me.test\n"));
   line(*control);
   std::vector<std::unique_ptr<System::Stream>> silent, inside;
-  constexpr int many = 128;
+  constexpr int many = 128, wait = 512;
   std::string tickets;
-  for (int number = 0; number <= many; number++) tickets += fmt::format("open {:032x}\n", number);
+  for (int number = 0; number <= many + wait; number++) tickets += fmt::format("open {:032x}\n", number);
   control->write(tickets);
   for (int number = 0; number < many; number++) {
     silent.push_back(accepted(greeting));
@@ -120,7 +120,7 @@ TEST_F(RelayClientTest, ATicketWaitsUntilASilentAgentHasGone) {
   inside[5]->close();
   for (auto& each : silent) each->finish();
   const auto last = accepted(greeting);
-  EXPECT_EQ(line(*last), fmt::format("take {:032x}", many));
+  EXPECT_EQ(line(*last), fmt::format("take {:032x}", many + 1)) << "one too many came, and the oldest left";
   door.accept(System::Limit::in(20));
 }
 

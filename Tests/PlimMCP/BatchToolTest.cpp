@@ -117,6 +117,35 @@ TEST(ClosingTabs, AsksWhenTheLastOneGoes) {
   }
 }
 
+/// Whatever its program calls it, and either sign is enough.
+TEST(MenuItems, AreWhatTheirShortcutsAre) {
+  struct OneWindow : FakeObserver {
+    bool hasOneWindow(const std::string&) override { return true; }
+    std::optional<PlimCore::MenuChoice> chosen(const PlimCore::Action&, const App&) override { return item; }
+    PlimCore::MenuChoice item;
+  } observer;
+  FakeRunner fake;
+  fake.services.observer = &observer;
+  observer.snapshot = window("s1", "a", {element(2, "AXMenuItem", "")});
+  fake.call("observe", "{}");
+  struct Case {
+    PlimCore::MenuChoice item;
+    int cards;
+  };
+  int asked = 0;
+  for (const Case& c : std::initializer_list<Case>{{{"Beenden", PlimCore::KeyCombo{"q", {"cmd"}}}, 1},
+                                                   {{"Zavřít okno", PlimCore::KeyCombo{"w", {"cmd", "shift"}}}, 1},
+                                                   {{"Uložit", PlimCore::KeyCombo{"s", {"cmd"}}}, 0},
+                                                   {{"Quit", PlimCore::KeyCombo{"s", {"cmd"}}}, 1},
+                                                   {{"Obnovit"}, 0}}) {
+    observer.item = c.item;
+    fake.call("menu", JSON{{"path", JSON::Array{"Soubor", c.item.title}}, {"app", "a"}}.encoded());
+    EXPECT_EQ(fake.session.person.cards, asked += c.cards) << c.item.title;
+    fake.call("click", R"({"element":"s1.e2"})");
+    EXPECT_EQ(fake.session.person.cards, asked += c.cards) << c.item.title;
+  }
+}
+
 TEST(BatchOfOneAgent, EndsWhenItsCallIsTakenBack) {
   FakeRunner fake;
   fake.services.observer = nullptr;

@@ -11,6 +11,7 @@
 #include "Fakes/Eventually.h"
 #include "System/Net/Listener.h"
 #include "System/Net/Stream.h"
+#include "System/Processes/Child.h"
 #include "System/Processes/Programs.h"
 
 namespace System {
@@ -93,6 +94,14 @@ TEST(Programs, AreKnownByTheirFile) {
   EXPECT_FALSE(runs(getpid(), "/bin/sh"));
   EXPECT_FALSE(runs(getpid(), "/nowhere"));
   EXPECT_EQ(companion("plim-shell").filename(), "plim-shell");
+  EXPECT_TRUE(runsCopyOf(getpid(), "/proc/self/exe"));
+
+  const Base::Path copy = Base::homeFolder() / "sleep";
+  std::filesystem::copy_file("/usr/bin/sleep", copy);
+  const Child sleeper({.program = copy, .arguments = {"60"}});
+  EXPECT_FALSE(runs(sleeper.pid(), "/usr/bin/sleep"));
+  EXPECT_TRUE(runsCopyOf(sleeper.pid(), "/usr/bin/sleep"));
+  EXPECT_FALSE(runsCopyOf(sleeper.pid(), "/bin/sh"));
 }
 
 }  // namespace

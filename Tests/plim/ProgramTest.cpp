@@ -39,7 +39,8 @@ struct PlimTest : testing::Test {
 
 TEST_F(PlimTest, CallsAToolAndWritesItsPicturesForTheOwnerAlone) {
   const std::string picture = R"({"type":"image","data":")" + Base::base64("png") + "\"}";
-  answers(R"({"result":{"content":[)" + picture + "," + picture + R"(],"structuredContent":{"ok":1},"isError":true}})");
+  answers(R"({"result":{"content":[{"type":"text","text":"{\"ok\":1}"},)" + picture + "," + picture +
+          R"(],"isError":true}})");
   const System::Finished run = plim({"find", "text=메일"});
   EXPECT_EQ(run.exit.status, 1) << run.errors;
   const Base::JSON printed = Base::JSON::parse(run.output);
@@ -61,7 +62,7 @@ TEST_F(PlimTest, CallsAToolAndWritesItsPicturesForTheOwnerAlone) {
 }
 
 TEST_F(PlimTest, TakesWordsThatAreNoTextAndAFolderThatIsNotThere) {
-  answers(R"({"result":{"content":[{"type":"image","data":"YQ=="}],"structuredContent":{},"isError":false}})");
+  answers(R"({"result":{"content":[{"type":"text","text":"{}"},{"type":"image","data":"YQ=="}],"isError":false}})");
   environment["TMPDIR"] = "/no/such/folder";
   const System::Finished run = plim({"find", "text=a\xFF"});
   EXPECT_EQ(run.exit.status, 0) << run.errors;

@@ -17,9 +17,4 @@ Path config() { return placeOf("XDG_CONFIG_HOME", ".config"); }
 Path data() { return placeOf("XDG_DATA_HOME", ".local/share"); }
 Path state() { return placeOf("XDG_STATE_HOME", ".local/state"); }
 
-Path movedOr(const Path& before, const Path& now) {
-  std::error_code none;
-  return std::filesystem::exists(before, none) && !std::filesystem::exists(now, none) ? before : now;
-}
-
 }  // namespace Base::PersonFolders

@@ -10,7 +10,4 @@ Path config();  ///< ~/.config
 Path data();    ///< ~/.local/share
 Path state();   ///< ~/.local/state
 
-/// `now`; but `before` as long as only that is there: an earlier build kept its things there, and they have not moved.
-Path movedOr(const Path& before, const Path& now);
-
 }  // namespace Base::PersonFolders

@@ -191,6 +191,8 @@ class Accessibility {
   virtual Reply<std::string> pageAddress(const Element& area) = 0;
   /// The items of a menu bar or of a submenu, open or not.
   virtual Reply<std::vector<MenuItem>> menuItems(const Element& menu) = 0;
+  /// One of them, without its place among the others: whether its menu stays open or wants opening is not told.
+  virtual MenuItem menuItem(const Element& item) { return {.element = item}; }
 
   // Acting. Nothing is done twice: after `noAnswer` the act may have happened.
 
@@ -236,6 +238,8 @@ class Accessibility {
   /// What a browser calls the parts of the box of its own in which the element lies, whatever the person's language:
   /// "PermissionPromptBubbleBaseView" where it asks for a page. None for what lies in a page or in the window itself.
   virtual std::vector<std::string> boxNames(const Element& /*element*/) { return {}; }
+  /// Whether the program of the element is made of pages, as browsers are, by the way in which it draws.
+  virtual bool drawsPages(const Element& /*element*/) { return false; }
   /// Asks a browser to show its pages to accessibility.
   virtual Code exposeWeb(int32_t pid) = 0;
 };

@@ -128,6 +128,10 @@ Shortcut shortcutIn(std::string_view binding) {
   return shortcut;
 }
 
+MenuItem menuItem(Conversation& conversation, const Element& item) {
+  return std::move(entries(conversation, {item}).front().item);
+}
+
 Reply<std::vector<MenuItem>> menuItems(Conversation& conversation, const Element& menu) {
   Reply<std::vector<MenuItem>> reply;
   std::vector<Element> children;

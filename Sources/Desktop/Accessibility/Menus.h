@@ -6,6 +6,7 @@
 namespace Desktop {
 
 Reply<std::vector<MenuItem>> menuItems(Conversation& conversation, const Element& menu);
+MenuItem menuItem(Conversation& conversation, const Element& item);
 
 /// That of a window. Of an application that of the focused window, or of another when it has none; `noAttribute` when
 /// no window has one.

@@ -25,6 +25,11 @@ class XClipboard : public Clipboard {
     return holder_ ? holder_->note() : std::nullopt;
   }
 
+  std::optional<int64_t> takes(int32_t pid) override {
+    Base::Monitor::Hold hold(monitor_);
+    return holder_ ? holder_->takes(pid) : std::nullopt;
+  }
+
   std::optional<Copy> lastCopy(Selection of) override {
     Base::Monitor::Hold hold(monitor_);
     ClipboardHolder* holder = running();

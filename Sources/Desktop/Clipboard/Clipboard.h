@@ -41,6 +41,8 @@ class Clipboard {
   void setText(std::string text) { setText(std::move(text), With()); }
   /// What went with the text that is there now; missing when that is another program's, or had none.
   virtual std::optional<std::string> note() = 0;
+  /// How often that program has taken a text of ours; missing while another program's is there.
+  virtual std::optional<int64_t> takes(int32_t pid) = 0;
   /// The last copy of another program; missing when it was none's since this object began.
   virtual std::optional<Copy> lastCopy(Selection of) = 0;
   /// Grows with each copy of any program, also of the same text and by `setText`; 0 without a display.

@@ -69,6 +69,12 @@ std::optional<std::string> ClipboardHolder::note() {
   return last_ && taken_[clipboard_].by == window_ ? last_->with.note : std::nullopt;
 }
 
+std::optional<int64_t> ClipboardHolder::takes(int32_t pid) {
+  catchUp();
+  Base::Monitor::Hold hold(monitor_);
+  return last_ && taken_[clipboard_].by == window_ ? std::optional(takes_[pid]) : std::nullopt;
+}
+
 std::optional<Clipboard::Copy> ClipboardHolder::lastCopy(Clipboard::Selection of) {
   catchUp();
   Base::Monitor::Hold hold(monitor_);
@@ -176,8 +182,11 @@ bool ClipboardHolder::put(const xcb_selection_request_event_t& request, xcb_atom
   for (std::string_view each : textKinds) texts.push_back(x_->atom(each));
   if (std::find(texts.begin(), texts.end(), kind) != texts.end()) {
     const auto& mayHave = text_->with.mayHave;
-    if (mayHave && !mayHave(X11::processesOf(*x_, {request.requestor}).front())) return false;
+    const int32_t pid = X11::processesOf(*x_, {request.requestor}).front();
+    if (mayHave && !mayHave(pid)) return false;
     putText(request.requestor, kind == x_->atom("TEXT") ? x_->atom("UTF8_STRING") : kind, place);
+    Base::Monitor::Hold hold(monitor_);
+    takes_[pid]++;
     return true;
   }
   if (kind == x_->atom("TARGETS")) {

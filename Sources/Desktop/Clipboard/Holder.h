@@ -24,6 +24,7 @@ class ClipboardHolder {
   /// Returns when it is there for others.
   void hold(std::string text, Clipboard::With with);
   std::optional<std::string> note();
+  std::optional<int64_t> takes(int32_t pid);
   std::optional<Clipboard::Copy> lastCopy(Clipboard::Selection of);
 
  private:
@@ -67,6 +68,7 @@ class ClipboardHolder {
     Clipboard::Copy copy;
   };
   std::map<xcb_atom_t, Taken> taken_ GUARDED_BY(monitor_);                    // by selection
+  std::map<int32_t, int64_t> takes_ GUARDED_BY(monitor_);                     // by processes
   uint32_t asked_ GUARDED_BY(monitor_) = 0, heard_ GUARDED_BY(monitor_) = 0;  // of `catchUp`
 
   std::shared_ptr<const Text> text_;  // of the thread alone, as all below

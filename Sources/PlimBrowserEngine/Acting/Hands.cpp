@@ -1,10 +1,11 @@
 #include "PlimBrowserEngine/Acting/Hands.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "Base/Text/Text.h"
 #include "PlimBrowserEngine/Acting/Keys.h"
-#include "PlimBrowserEngine/Acting/Scripts.h"
+#include "PlimBrowserEngine/Scripts/Scripts.h"
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/BrowserHands.h"
 #include "PlimCore/Browser/FieldText.h"
@@ -161,11 +162,11 @@ void Hands::waitForFrame(const Found& element, Point at) {
   const std::string session = tabs_.at(element.tab).session;
   const std::optional<PageObject> apart = reader_.apart(element);
   if (!apart) throw ElementGone();
-  reader_.run(*apart, Scripts::listen);
+  reader_.run(*apart, Scripts::hearPointer);
   do {
     // A pointer that rests is not told of.
     for (const double aside : {1, 0}) tabs_.callAll(session, {mouse("mouseMoved", {at.x + aside, at.y})});
-    if (reader_.run(*apart, Scripts::hasHeard) == JSON(true)) return;
+    if (reader_.run(*apart, Scripts::heardPointer) == JSON(true)) return;
   } while (clock.now() < end && Base::pause(clock, step));
 }
 
@@ -347,7 +348,7 @@ void Hands::setValue(const Found& element, const std::string& value) {
   tellOfLeft(element.tab);
   watchLeaving(element.tab, element.object);
   try {
-    if (reader_.run(element.object, Scripts::isOpen) != JSON(true)) return;
+    if (reader_.run(element.object, Scripts::hasOpened) != JSON(true)) return;
     tabs_.note(
         element.tab,
         "its page has opened a list or panel for it, and may keep only what is chosen there or followed by Return");
@@ -436,7 +437,17 @@ void Hands::checkKept(const Found& element, const std::string& value, const Set&
 void Hands::press(const std::string& session, std::string_view key, int64_t modifiers) {
   const std::optional<PageKey> it = PageKey::named(key, modifiers & shift);
   if (!it) throw BrowserRefused("the plim browser has no key " + std::string(key));
-  press(session, *it, modifiers);
+  // Pages may watch which keys are held, and some look at these alone.
+  std::vector<Connection::Step> down, up;
+  int64_t held = 0;
+  for (const auto& [modifier, each] : heldFor(modifiers)) {
+    up.push_back({"Input.dispatchKeyEvent", each.event("keyUp", held)});
+    down.push_back({"Input.dispatchKeyEvent", each.event("keyDown", held |= modifier)});
+  }
+  down.push_back({"Input.dispatchKeyEvent", it->event("keyDown", modifiers)});
+  down.push_back({"Input.dispatchKeyEvent", it->event("keyUp", modifiers)});
+  std::ranges::move(up | std::views::reverse, std::back_inserter(down));
+  tabs_.callAll(session, std::move(down));
 }
 
 void Hands::press(const std::string& session, const PageKey& key, int64_t modifiers) {
@@ -527,8 +538,10 @@ void Hands::insert(const std::string& tab, const std::string& text) {
     typed_[tab] = {*now, ""};
     return;
   }
-  const bool isIndented = text.find("\n ") != text.npos || text.find("\n\t") != text.npos;
-  if (isIndented && !PlimCore::HiddenInput::current.get() && reader_.run(field, Scripts::paste, {text}) == JSON(true)) {
+  const bool hasLines =
+      (takes == "lines" || text.find('\n') < text.size() - 1) && !PlimCore::HiddenInput::current.get();
+  if (const auto left = hasLines ? reader_.run(field, Scripts::paste, {text}).number() : std::nullopt) {
+    for (int i = 0; i < *left; i++) press(page, "return", 0);
     return;
   }
   bool isSheet = false;
@@ -589,7 +602,7 @@ bool Hands::enter(const std::string& tab, PageObject& field, std::string text, P
 }
 
 std::string Hands::howItTakes(const PageObject& field) {
-  constexpr std::string_view ways[] = {"text", "boxes", "drawn", "keys", "parts", "date", "mask", "away"};
+  constexpr std::string_view ways[] = {"text", "lines", "boxes", "drawn", "keys", "parts", "date", "mask", "away"};
   const JSON answer = reader_.run(field, Scripts::takes);
   const std::string takes = answer.string() ? *answer.string() : "the page is changing";
   if (std::ranges::count(ways, takes) == 0) throw BrowserRefused(takes + ". Nothing was typed");

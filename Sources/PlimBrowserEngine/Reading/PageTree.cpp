@@ -216,14 +216,16 @@ class Builder {
     const std::string_view overflow = page.style(index, Document::overflow);
     // The window takes what the body says of it.
     const std::string_view name = page.at(index).name;
-    const bool clips = !overflow.empty() && overflow != "visible" && name != "BODY" && name != "HTML";
+    const bool isPage = name == "BODY" || name == "HTML";
+    const bool clips = !isPage && !overflow.empty() && overflow != "visible";
     const bool sees = page.style(index, Document::opacity) != "0";
     // People see what stands in for a field that its page made transparent.
     if (!sees && !hasStandIn(page, index)) around.clear = true;
     // Editors that draw their text themselves keep what has the keyboard very small.
     const bool isSmall = box.width <= 1 || box.height <= 1, isActive = nameAt(at, index) == focused_;
     if (clips && isSmall && !isActive && !hasStandIn(page, index) && !wrapsStandIn(page, index)) around.hidden = true;
-    if (overflow == "auto" || overflow == "scroll") around.scrolls = true;
+    // Nothing scrolls what lies before the beginning of a page into sight.
+    if (!isPage && (overflow == "auto" || overflow == "scroll")) around.scrolls = true;
     if (page.attribute(index, "disabled") || page.attribute(index, "aria-disabled") == "true") around.disabled = true;
     if (page.attribute(index, "inert")) around.inert = true;
     if (isModal(at, index)) around.inert = false;
@@ -586,7 +588,9 @@ class Builder {
     const std::string_view field = beginning(it.value.value_or(""), mostText);
     if (role == "AXSecureTextField") return field.empty() && (it.value || words(at, index, false).empty()) ? "" : "•";
     if (role == "AXCheckBox" || role == "AXRadioButton" || role == "AXSwitch") {
-      const std::optional<std::string_view> said = page.attribute(index, "aria-checked");
+      std::optional<std::string_view> said = page.attribute(index, "aria-checked");
+      if (!said) said = page.attribute(index, "aria-pressed");
+      if (!said && it.name != "INPUT") return std::nullopt;
       // Where a page draws the control itself, the box that it keeps out of sight need not know.
       const Rect box = page.bounds(index);
       const bool isDrawn = it.name != "INPUT" || (said && box.width <= 0 && box.height <= 0);

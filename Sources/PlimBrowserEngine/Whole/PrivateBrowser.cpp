@@ -3,19 +3,19 @@
 #include <malloc.h>
 
 #include <algorithm>
+#include <tuple>
 
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
 #include "PlimBrowserEngine/Acting/Keys.h"
-#include "PlimBrowserEngine/Acting/Scripts.h"
-#include "PlimBrowserEngine/Looking/MessagesScript.h"
 #include "PlimBrowserEngine/Looking/SignInForms.h"
+#include "PlimBrowserEngine/Scripts/Scripts.h"
 #include "PlimCore/Browser/FieldText.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Files/FileShare.h"
 #include "PlimCore/Outline/ElementID.h"
-#include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Records/StepResult.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/BrowserPolicy.h"
@@ -43,67 +43,16 @@ const AXNode* firstSecret(const AXNode& node, size_t& count) {
   return found;
 }
 
-/// Focuses the password field it is called on. While the account before it is still empty, nothing is asked for the
-/// password alone: then the account has the focus, unless another field has it.
-constexpr const char* passwordOrAccount = R"(function() {
-  const page = this.getRootNode();
-  const fields = [...(this.form ? this.form.elements : page.querySelectorAll("input"))];
-  const account = fields.slice(0, fields.indexOf(this)).reverse().find(
-      (it) => ["text", "email", "tel"].includes(it.type) && it.checkVisibility());
-  const open = account && !account.value && !account.readOnly && !account.disabled;
-  if (!open) this.focus();
-  else if (!page.activeElement || page.activeElement == document.body) account.focus();
-  return !open;
-})";
-
-/// For the password field that has the focus: whether that account stands beside it. One that can be replaced gets the
-/// focus.
-constexpr const char* accountBeside = R"(function(wanted) {
-  if (this.type !== 'password') return 'fits';
-  const fields = [...(this.form ? this.form.elements : this.getRootNode().querySelectorAll('input'))];
-  const account = fields.slice(0, fields.indexOf(this)).reverse().find(
-      (it) => ['text', 'email', 'tel'].includes(it.type) && it.checkVisibility());
-  const plain = text => text.trim().toLowerCase();
-  if (!account || plain(account.value) === plain(wanted)) return 'fits';
-  if (account.readOnly || account.disabled) return account.value ? 'fixed' : 'fits';
-  account.focus();
-  return 'other';
-})";
-
-/// The boxes of a code that has one for each digit; else the field itself. The browser does not fill them again when
-/// the page is loaded anew.
-constexpr const char* boxesOfCode = R"(function(at) {
-  const isCode = this.maxLength === 1;
-  const all = isCode ? [...(this.form || this.getRootNode()).querySelectorAll('input')] : [this];
-  const field = all.filter(it => !isCode || it.maxLength === 1)[at];
-  if (field && 'autocomplete' in field && field.type !== 'password') field.autocomplete = 'off';
-  return field || null;
-})";
-
-/// What a field holds that agents can write in; nothing for others.
-constexpr const char* wholeText = R"(function() {
-  if (this.readOnly || this.type === 'password') return null;
-  if (this.isContentEditable) return this.innerText;
-  return ['INPUT', 'TEXTAREA'].includes(this.tagName) ? String(this.value) : null;
-})";
-
-/// What is selected, between the text before and behind it.
-constexpr const char* selected = R"(function() {
-  const near = 400, from = this.selectionStart, to = this.selectionEnd;
-  if (typeof from === 'number') {
-    return [this.value.slice(0, from).slice(-near), this.value.slice(from, to), this.value.slice(to).slice(0, near)];
-  }
-  const all = getSelection();
-  if (!all.rangeCount || all.isCollapsed) return null;
-  const its = all.getRangeAt(0), text = node => node.nodeType === 3 ? node.data : '';
-  return [text(its.startContainer).slice(0, its.startOffset).slice(-near), all.toString(),
-          text(its.endContainer).slice(its.endOffset).slice(0, near)];
-})";
-
 /// As outlines tell it.
 PlimCore::TextPlace placeOf(const Tab& tab) {
   const std::optional<Base::URL> address = Base::URL::parse(tab.url);
   return {.app = PlimCore::PlimBrowser::app(tab.id), .site = address ? address->host : std::nullopt};
+}
+
+/// Whether the page says the same in the same places. The keyboard follows each press.
+bool isSame(const AXNode& one, const AXNode& other) {
+  const auto facts = [](const AXNode& it) { return std::tie(it.role, it.label, it.value, it.selected, it.frame); };
+  return facts(one) == facts(other) && std::ranges::equal(one.children, other.children, isSame);
 }
 
 void eachNode(const AXNode& node, const std::function<void(const AXNode&)>& work) {
@@ -134,7 +83,7 @@ PrivateBrowser::PrivateBrowser(Services services)
       passkeys_(tabs_, {services_.policy, services_.keepPasskey, services_.log}),
       idle_("plim.idle", [this] { quitWhenIdle(); }) {
   tabs_.tell(services_.told);
-  tabs_.beginPagesWith(std::string(Scripts::guardPresses) + ";" + std::string(Scripts::hearMessages));
+  tabs_.beginPagesWith(called(Scripts::guardPresses) + ";" + called(Scripts::hearMessages));
 }
 
 /// A page's scripts could take a value apart, and show it so: they get no more of it than agents do.
@@ -256,7 +205,7 @@ void PrivateBrowser::act(const std::string& tab, const std::function<void()>& wo
     return;
   }
   if (!texts_.fields(tab).empty() && checkTexts(tab)) {
-    PlimCore::CallSteps::note({std::string(PlimCore::CallStep::opened), "ok"});
+    PlimCore::StepResult::note(&PlimCore::StepResult::opened);
   }
 }
 
@@ -315,6 +264,7 @@ void PrivateBrowser::drag(const std::string& from, const std::string& to) {
   if (selectsPartOfValue(tab)) {
     throw PlimCore::BrowserRefused("a part of a value that you do not see is selected there, so nothing is dragged");
   }
+  const std::optional<AXNode> before = reader_.tree(tab).root;
   onElement(from, [&](const auto& it) {
     const std::optional<AXNode> node = reader_.describe(it.tab, it.object);
     if (node && node->role == "AXSecureTextField") {
@@ -322,6 +272,11 @@ void PrivateBrowser::drag(const std::string& from, const std::string& to) {
     }
     hands_.drag(it, reader_.find(to));
   });
+  const Tab now = tabs_.at(tab);
+  if (!now.stops.empty() || now.turn || !isSame(*before, reader_.tree(tab).root)) return;
+  tabs_.note(tab,
+             "nothing that the page says has changed, so the drag may not have taken: look before you repeat it. What "
+             "cannot be dragged there its own form or menu may move");
 }
 
 void PrivateBrowser::setValue(const std::string& element, const std::string& value, const Place& tab) {
@@ -337,29 +292,27 @@ void PrivateBrowser::setValue(const std::string& element, const std::string& val
 void PrivateBrowser::type(const std::string& text, const Place& tab) {
   const std::string its = tabs_.pick(tab);
   beginStep(its, PlimCore::writtenText({PlimCore::Action::Type{text}}));
-  if (maySend(its, "", text)) checkWhole(its);
+  if (maySend(its, {}, text)) checkWhole(its);
   act(its, [&] { hands_.type(its, text); });
 }
 
 void PrivateBrowser::key(const PlimCore::KeyCombo& combo, const Place& tab) {
   const std::string its = tabs_.pick(tab);
-  const std::string key = PlimCore::keyName(combo.key);
+  const PlimCore::KeyMeaning key = PlimCore::meaningOf(combo);
   beginStep(its, PlimCore::writtenText({PlimCore::Action::Key{combo}}));
-  if (PlimCore::mayCarry({PlimCore::Action::Key{combo}}) || maySend(its, key, "")) checkWhole(its);
-  constexpr int64_t control = 2, shift = 8;
-  const int64_t with = modifiersOf(combo);
+  if (!key.edits || maySend(its, key, "")) checkWhole(its);
   const auto press = [&] { act(its, [&] { hands_.key(its, combo); }); };
-  if ((with == control && key == "v") || (with == shift && key == "insert")) {
-    clipboard_.paste(placeOf(tabs_.at(its)).site.value_or(""), [&] { hands_.key(its, combo); });
-    act(its, [] {});
-  } else if ((with == control && (key == "c" || key == "x")) || (with == control && key == "insert")) {
+  if (key.copies) {
     if (holdsHidden(its))
       throw PlimCore::BrowserRefused("what this field holds is not for agents, so it is not copied");
     copying(its, press);
+  } else if (key.pastes) {
+    clipboard_.paste(placeOf(tabs_.at(its)).site.value_or(""), [&] { hands_.key(its, combo); });
+    act(its, [] {});
   } else {
     press();
   }
-  tabs_.with(its, [&](Tab& it) { it.pressed = combo.key == "return" || combo.key == "enter"; });
+  tabs_.with(its, [&](Tab& it) { it.pressed = key.enters; });
 }
 
 void PrivateBrowser::open(const std::string& address, const Place& tab) {
@@ -374,6 +327,7 @@ void PrivateBrowser::open(const std::string& address, const Place& tab) {
   }
   const Opening opening(*this);
   const bool isNew = !tabs_.isOpen(*tab);
+  if (isNew) stops_.holdWindows();
   if (!isNew) stops_.clear(*tab, Stops::Wish::leave);
   try {
     tabs_.open(address, *tab);
@@ -458,13 +412,13 @@ bool PrivateBrowser::focusLonePassword(const Place& tab) {
   if (count != 1) return false;
   const PageReader::Found found = reader_.find(PlimCore::ElementID{page.id, field->handle}.text());
   hands_.forget(found.tab);
-  return reader_.run(found.object, passwordOrAccount).boolean().value_or(false);
+  return reader_.run(found.object, Scripts::passwordOrAccount).boolean().value_or(false);
 }
 
 PlimCore::AccountShown PrivateBrowser::accountShown(const std::string& account, const Place& tab) {
   using enum PlimCore::AccountShown;
   const std::optional<PageObject> field = reader_.focused(tabs_.pick(tab));
-  const JSON answer = field ? reader_.run(*field, accountBeside, {account}) : JSON();
+  const JSON answer = field ? reader_.run(*field, Scripts::accountBeside, {account}) : JSON();
   if (!answer.string()) return fits;
   return *answer.string() == "other" ? other : *answer.string() == "fixed" ? fixed : fits;
 }
@@ -488,7 +442,7 @@ void PrivateBrowser::conceal(const std::string& element, const Place& tab) {
 void PrivateBrowser::hide(const std::string& tab, const PageObject& field) {
   constexpr int64_t mostBoxes = 12;
   for (int64_t i = 0; i < mostBoxes; i++) {
-    const std::optional<PageNode> box = reader_.other(field, boxesOfCode, {i});
+    const std::optional<PageNode> box = reader_.other(field, Scripts::boxesOfCode, {i});
     if (!box) return;
     tabs_.with(tab, [&](Tab& it) { it.given.insert(*box); });
   }
@@ -525,7 +479,7 @@ bool PrivateBrowser::checkTexts(const std::string& tab) {
     }
     const PlimCore::TextPlace at = placeOf(now);
     for (const PageObject& each : fields) {
-      const JSON text = reader_.run(each, wholeText);
+      const JSON text = reader_.run(each, Scripts::wholeText);
       if (!text.string() || !texts_.isOpened(tab, reader_.nodeOf(each), *text.string(), at)) continue;
       hide(tab, each);
       found = true;
@@ -550,7 +504,7 @@ void PrivateBrowser::beginStep(const std::string& tab, std::string written, cons
 void PrivateBrowser::checkWhole(const std::string& tab) {
   for (const PageNode& each : texts_.leftOpen(tab)) {
     const std::optional<PageObject> field = reader_.object(each);
-    const JSON text = field ? reader_.run(*field, wholeText) : JSON();
+    const JSON text = field ? reader_.run(*field, Scripts::wholeText) : JSON();
     const auto held = text.string() ? std::optional(*text.string()) : std::nullopt;
     if (!texts_.isLeftOpen(tab, each, held, placeOf(tabs_.at(tab)))) continue;
     throw PlimCore::BrowserRefused(
@@ -559,16 +513,12 @@ void PrivateBrowser::checkWhole(const std::string& tab) {
   }
 }
 
-bool PrivateBrowser::maySend(const std::string& tab, const std::string& key, const std::string& text) {
+bool PrivateBrowser::maySend(const std::string& tab, const PlimCore::KeyMeaning& key, const std::string& text) {
   if (texts_.leftOpen(tab).empty()) return false;
-  const bool enters = key == "return" || key == "enter" || text.find('\n') != std::string::npos;
-  if (!enters && key != "space" && text.empty()) return false;
+  const bool enters = key.enters || text.find('\n') != std::string::npos;
+  if (!enters && !key.presses && text.empty()) return false;
   const std::optional<PageObject> field = reader_.focused(tab);
-  const JSON lines = field ? reader_.run(*field, R"(function() {
-    return this.isContentEditable || this.tagName === 'TEXTAREA' ? 2 : this.tagName === 'INPUT' && 'selectionStart' in this &&
-      !['button', 'submit', 'checkbox', 'radio', 'image', 'reset', 'file'].includes(this.type) ? 1 : 0;
-  })")
-                           : JSON();
+  const JSON lines = field ? reader_.run(*field, Scripts::linesTaken) : JSON();
   const double count = lines.number().value_or(0);
   return count == 0 || (count == 1 && enters);
 }
@@ -576,9 +526,8 @@ bool PrivateBrowser::maySend(const std::string& tab, const std::string& key, con
 bool PrivateBrowser::selectsPartOfValue(const std::string& tab) {
   const Tab now = tabs_.at(tab);
   const std::optional<PageObject> field = reader_.focused(tab);
-  const JSON answer =
-      field ? reader_.run(*field, selected)
-            : tabs_.evaluate(now.session, "(" + std::string(selected) + ").call(document)").value_or(JSON());
+  const JSON answer = field ? reader_.run(*field, Scripts::selected)
+                            : tabs_.evaluate(now.session, called(Scripts::selected)).value_or(JSON());
   const JSON::Array* parts = answer.array();
   if (!parts || parts->size() != 3) return false;
   const auto part = [&](size_t i) { return (*parts)[i].string() ? *(*parts)[i].string() : std::string(); };
@@ -636,8 +585,8 @@ std::vector<std::string> PrivateBrowser::news(const std::string& tab) {
   tabs_.with(tab, [&](Tab& it) {
     notes = std::exchange(it.notes, {});
     isOurs = it.stops.empty() && !it.turn;
-    waits = std::exchange(it.unanswered, false);
-    reads = std::exchange(it.reading, false);
+    waits = it.servers.isUnanswered();
+    reads = it.servers.isReading();
   });
   if (waits) {
     notes.emplace_back(
@@ -801,28 +750,14 @@ void PrivateBrowser::addComplaint(const PageObject& field, std::vector<std::stri
 std::optional<PlimCore::FocusedInput> PrivateBrowser::focusedInput(const Place& tab) {
   const std::optional<PageObject> object = reader_.focused(tabs_.pick(tab));
   if (!object) return PlimCore::FocusedInput{};
-  const JSON answer = reader_.run(*object, R"(function() {
-    if (this.type === 'password') return 'password ' + this.value.length;
-    if (this.isContentEditable || this.type === 'textarea') return 'text';
-    const types = ['text', 'search', 'email', 'tel', 'url', 'number'];
-    return types.includes(this.type) ? 'text ' + this.value.length : 'other';
-  })");
+  const JSON answer = reader_.run(*object, Scripts::focusedInput);
   return answer.string() ? PlimCore::FocusedInput::of(*answer.string()) : std::nullopt;
 }
 
 std::optional<bool> PrivateBrowser::isEmptyText(const Place& tab) {
   const std::optional<PageObject> object = reader_.focused(tabs_.pick(tab));
   if (!object) return std::nullopt;
-  // Fields for numbers and addresses tell no selection.
-  const JSON answer = reader_.run(*object, R"(function() {
-    if (this.isContentEditable) {
-      const held = this.innerText.trim();
-      return !held || this.ownerDocument.getSelection().toString().trim() === held;
-    }
-    const types = ['text', 'search', 'email', 'tel', 'url', 'number', 'password', 'textarea'];
-    if (!types.includes(this.type)) return null;
-    return this.value.length <= (this.selectionEnd || 0) - (this.selectionStart || 0);
-  })");
+  const JSON answer = reader_.run(*object, Scripts::isEmptyText);
   return answer.boolean() ? std::optional(*answer.boolean()) : std::nullopt;
 }
 

@@ -9,6 +9,7 @@
 #include "PlimBrowserEngine/Stops/Stops.h"
 #include "PlimBrowserEngine/WatchedBrowser.h"
 #include "PlimBrowserEngine/Whole/LocalPages.h"
+#include "PlimCore/Actions/KeyMeaning.h"
 
 namespace PlimBrowserEngine {
 
@@ -109,7 +110,7 @@ class PrivateBrowser : public AgentBrowser, public WatchedBrowser {
   /// Refuses a step that could save a text in which an agent has left a value open: the page would show it.
   void checkWhole(const std::string& tab);
   /// Whether a key, or a text that is typed, may press something or send what its field holds.
-  bool maySend(const std::string& tab, const std::string& key, const std::string& text);
+  bool maySend(const std::string& tab, const PlimCore::KeyMeaning& key, const std::string& text);
   bool selectsPartOfValue(const std::string& tab);
   /// An element of an outline, or the one with the focus, with its tab.
   std::pair<std::string, std::optional<PageObject>> field(const std::string& element, const Place& tab);

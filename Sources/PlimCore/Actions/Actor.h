@@ -63,6 +63,8 @@ struct Actor {
   static const Base::Bound<Actor> current;
 
   bool isAgent() const { return std::holds_alternative<Agent>(value); }
+  /// Whether an agent makes the running call.
+  static bool isAgentsCall() { return current.get() && current.get()->isAgent(); }
   std::optional<AgentDoor> door() const;
   std::optional<std::string> client() const;
   /// False for an agent whom the person has cut off since it came in.

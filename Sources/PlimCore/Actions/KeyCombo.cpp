@@ -104,18 +104,25 @@ KeyCombo KeyCombo::spelled() const {
   return combo;
 }
 
+KeyCombo KeyCombo::usual() const {
+  static const std::map<std::string_view, std::string_view> same = {
+      {"esc", "escape"}, {"enter", "return"}, {"backspace", "delete"}};
+  const KeyCombo spelled = this->spelled();
+  KeyCombo usual{Base::lower(spelled.key)};
+  if (const auto found = same.find(usual.key); found != same.end()) usual.key = found->second;
+  for (const std::string& each : spelled.modifiers) usual.modifiers.insert(usualModifier(Base::lower(each)));
+  usual.modifiers.erase("fn");  // no keyboard of this desktop sends it
+  return usual;
+}
+
 namespace {
 
 using Keys = std::span<const std::pair<std::string_view, Modifiers>>;
 
 bool isOneOf(const KeyCombo& combo, Keys keys) {
-  KeyCombo spelled = combo.spelled();
-  std::string key = Base::lower(spelled.key);
-  if (key == "esc") key = "escape";
-  Modifiers modifiers;
-  for (const std::string& each : spelled.modifiers) modifiers.insert(usualModifier(Base::lower(each)));
-  modifiers.erase("fn");  // no keyboard of this desktop sends it
-  return std::ranges::any_of(keys, [&](const auto& row) { return row.first == key && row.second == modifiers; });
+  const KeyCombo usual = combo.usual();
+  return std::ranges::any_of(keys,
+                             [&](const auto& row) { return row.first == usual.key && row.second == usual.modifiers; });
 }
 
 /// A menu item as it is compared.
@@ -133,9 +140,8 @@ bool EndingInput::ends(const KeyCombo& combo) {
       {"q", {"cmd", "shift", "option"}},
       {"escape", {"cmd", "option"}},
       {"escape", {"cmd", "option", "shift"}},
-      // These end the login on this desktop.
+      // This ends the login on this desktop.
       {"delete", {"cmd", "option"}},
-      {"backspace", {"cmd", "option"}},
   };
   return isOneOf(combo, keys);
 }
@@ -153,7 +159,8 @@ bool EndingInput::ends(std::string_view menuItem) {
 }
 
 bool EndingInput::closes(const KeyCombo& combo) {
-  static const std::pair<std::string_view, Modifiers> keys[] = {{"f4", {"option"}}, {"w", {"cmd"}}};
+  static const std::pair<std::string_view, Modifiers> keys[] = {
+      {"f4", {"option"}}, {"w", {"cmd"}}, {"w", {"cmd", "shift"}}};
   return isOneOf(combo, keys);
 }
 

@@ -15,6 +15,8 @@ struct KeyCombo {
 
   /// The key and modifiers that the keyboard needs: "plus" and "+" are "=" with shift.
   KeyCombo spelled() const;
+  /// The one way of writing it, whatever names were used: "Control" and "Esc" are "cmd" and "escape".
+  KeyCombo usual() const;
 
   bool operator==(const KeyCombo&) const = default;
 };

@@ -5,8 +5,7 @@
 namespace PlimCore::PlimFolder {
 
 const Base::Path& path() {
-  using namespace Base::PersonFolders;
-  static const Base::Path folder = movedOr(Base::homeFolder() / "Library/Application Support/plim", config() / "plim");
+  static const Base::Path folder = Base::PersonFolders::config() / "plim";
   return folder;
 }
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "Base/ByKind.h"
-#include "Base/Text/ASCII.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Actions/ActionKinds.h"
 
@@ -39,62 +38,16 @@ std::vector<SecretRef> secretRefs(const Action& action) {
 
 bool hasPlace(const Action& action) { return action.as<Action::Type>() || action.as<Action::SetValue>(); }
 
-static bool mayPaste(const KeyCombo& combo) {
-  const std::string name = keyName(combo.key);
-  const bool isFunction = name.size() > 1 && name.front() == 'f' && Base::ASCII::isDigit(name[1]);  // F10 opens menus
-  if (name == "insert" || isFunction) return true;
-  // What these do with Control is the same everywhere.
-  constexpr std::string_view harmless[] = {"a",  "c",    "s",    "n",     "t",    "w",   "q",
-                                           "up", "down", "left", "right", "home", "end", "tab"};
-  const bool isHarmless = std::ranges::count(harmless, name) > 0;
-  return std::ranges::any_of(combo.modifiers, [&](const std::string& each) {
-    const std::string modifier = Base::lower(each);
-    const bool isControl = modifier == "cmd" || modifier == "ctrl" || modifier == "control" || modifier == "command";
-    return modifier != "shift" && !(isControl && isHarmless);
-  });
+static bool pressesSomething(const Action& action) {
+  return action.as<Action::Key>() || action.as<Action::Menu>() || action.as<Action::Click>() ||
+         action.as<Action::Drag>();
 }
 
-bool mayPaste(const Action& action) {
-  return std::visit(
-      ByKind{
-          [](const Action::Key& it) { return mayPaste(it.combo); },
-          [](const OneOf<Action::Click, Action::Drag, Action::Menu> auto&) { return true; },
-          [](const OneOf<Action::Type, Action::SetValue, Action::AnswerPrompt, Action::SetClipboard> auto&) {
-            return false;
-          },
-          [](const OneOf<Action::Scroll, Action::Hover, Action::Desktop, Action::Window> auto&) { return false; },
-          [](const OneOf<Action::OpenApp, Action::FocusApp, Action::QuitApp, Action::OpenURL> auto&) { return false; },
-          [](const OneOf<Action::Shell, Action::PullFile, Action::PushFile, Action::AttachFile,
-                         Action::SetKeyNames> auto&) { return false; },
-          [](const VaultAction auto&) { return false; }},
-      action.value);
+bool mayPaste(const Action& action, const KeyMeaning& meaning) {
+  return pressesSomething(action) && !meaning.neverPastes;
 }
 
-/// What these do with Control is the same everywhere.
-static bool onlyEdits(const KeyCombo& combo) {
-  constexpr std::string_view withControl[] = {"a",    "c",   "v",      "x",         "y",
-                                              "z",    "up",  "down",   "left",      "right",
-                                              "home", "end", "delete", "backspace", "forwarddelete"};
-  const std::string name = keyName(combo.key);
-  const bool isFunction = name.size() > 1 && name.front() == 'f' && Base::ASCII::isDigit(name[1]);
-  if (isFunction || name == "menu") return false;
-  return std::ranges::all_of(combo.modifiers, [&](const std::string& each) {
-    const std::string modifier = Base::lower(each);
-    if (modifier == "shift") return true;
-    const bool isControl = modifier == "cmd" || modifier == "ctrl" || modifier == "control" || modifier == "command";
-    return isControl && std::ranges::count(withControl, name) > 0;
-  });
-}
-
-bool mayCarry(const Action& action) {
-  if (const auto* key = action.as<Action::Key>()) return !onlyEdits(key->combo);
-  if (const auto* menu = action.as<Action::Menu>()) {
-    constexpr std::string_view edits[] = {"undo", "redo", "cut", "copy", "paste", "delete", "select all"};
-    const std::string item = Base::lower(menu->path.back());
-    return std::ranges::none_of(edits, [&](std::string_view each) { return item.starts_with(each); });
-  }
-  return action.as<Action::Click>() || action.as<Action::Drag>();
-}
+bool mayCarry(const Action& action, const KeyMeaning& meaning) { return pressesSomething(action) && !meaning.edits; }
 
 std::string writtenText(const Action& action) {
   if (const auto* type = action.as<Action::Type>()) return type->text.find('\b') == std::string::npos ? type->text : "";

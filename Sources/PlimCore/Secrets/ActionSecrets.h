@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "PlimCore/Actions/Action.h"
+#include "PlimCore/Actions/KeyMeaning.h"
 #include "PlimCore/Secrets/SecretRef.h"
 
 namespace PlimCore {
@@ -16,11 +17,12 @@ std::string* secretText(Action& action);
 
 /// The action writes into a field, so that there is a place to ask for.
 bool hasPlace(const Action& action);
-/// The action could put in what is in the clipboard. Plain typing cannot.
-bool mayPaste(const Action& action);
+/// The action could put in what is in the clipboard. Plain typing cannot. `meaning`: of the key that it presses, or of
+/// the item of a menu that it chooses.
+bool mayPaste(const Action& action, const KeyMeaning& meaning);
 /// The action does more in a program than edit a text and move in it: it could save the text, or search what is
 /// selected.
-bool mayCarry(const Action& action);
+bool mayCarry(const Action& action, const KeyMeaning& meaning);
 
 /// The action puts secrets in, so that it matters where it lands. A prompt of the desktop is no such place.
 bool namesKept(const Action& action);

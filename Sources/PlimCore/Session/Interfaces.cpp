@@ -23,12 +23,14 @@ void InputSink::performQuietly(const Action&, const std::optional<std::string>&)
 
 void InputSink::copy(const std::string& text, const std::string&) { perform({Action::SetClipboard{text}}); }
 
-bool InputSink::pastesHidden(const Action&) { return false; }
+bool InputSink::pastesHidden(const Action&, const KeyMeaning&) { return false; }
 
 bool InputSink::showsNothing(const Action&, const std::optional<std::string>&) { return false; }
 
 void InputSink::conceal(const Action&, const std::optional<std::string>&) {}
-std::shared_ptr<const void> InputSink::watchTexts(const Action&, const std::optional<std::string>&) { return nullptr; }
+std::shared_ptr<const void> InputSink::watchTexts(const Action&, const std::optional<std::string>&, const KeyMeaning&) {
+  return nullptr;
+}
 
 std::optional<std::string> InputSink::startedBy(const Action&) { return std::nullopt; }
 std::optional<int64_t> InputSink::terminalOf(const Action&, const std::optional<std::string>&) { return std::nullopt; }

@@ -21,6 +21,7 @@ struct ShellOutput;
 class ShellJob;
 struct SignInPlace;
 struct StepQuestion;
+struct KeyMeaning;
 
 using TimeSource = Base::Clock;
 using WallClock = Base::WallClock;
@@ -63,16 +64,18 @@ class InputSink {
   virtual std::optional<std::string> startedBy(const Action& action);
   /// Puts an agent's text on the clipboard, where agents read it as it was written.
   virtual void copy(const std::string& text, const std::string& written);
-  /// Whether the action could paste what agents are not to read.
-  virtual bool pastesHidden(const Action& action);
+  /// Whether the action could paste what agents are not to read. `meaning`: of the key that it presses, or of the item
+  /// of a menu that it chooses.
+  virtual bool pastesHidden(const Action& action, const KeyMeaning& meaning);
   /// Whether the field into which the action writes is a password field, which never shows what it holds.
   virtual bool showsNothing(const Action& action, const std::optional<std::string>& inApp);
   /// From now on nothing reads what the field holds into which the action writes.
   virtual void conceal(const Action& action, const std::optional<std::string>& inApp);
   /// To be called before an agent's step, which lasts as long as what this gives: a text in which the step leaves a
-  /// hidden value no longer whole is concealed then, and `CallStep::opened` noted. Null when there is nothing to see
+  /// hidden value no longer whole is concealed then, and `StepResult::opened` noted. Null when there is nothing to see
   /// to.
-  virtual std::shared_ptr<const void> watchTexts(const Action& action, const std::optional<std::string>& inApp);
+  virtual std::shared_ptr<const void> watchTexts(const Action& action, const std::optional<std::string>& inApp,
+                                                 const KeyMeaning& meaning);
   /// Begins to end all commands, with all that they started.
   virtual void endCommands() {}
   virtual AppWindows windowsOf(const std::string& app);

@@ -10,9 +10,11 @@
 
 #include "Base/Threads/Monitor.h"
 #include "Base/Threads/Task.h"
+#include "PlimCore/Actions/MenuChoice.h"
 #include "PlimCore/Admission/Arbiter.h"
 #include "PlimCore/Admission/ScreenHold.h"
 #include "PlimCore/Admission/YesBook.h"
+#include "PlimCore/Files/LeavingFile.h"
 #include "PlimCore/Session/AgentWindows.h"
 #include "PlimCore/Session/Interfaces.h"
 #include "PlimCore/Session/Lanes.h"
@@ -52,9 +54,12 @@ class SessionCore {
     std::optional<std::string> summary;  ///< the agent's account of what it is for
     Environment environment;             ///< more variables for a shell command
     bool goesOn = false;  ///< from the agent's last step there, and so in no other window than that led to
+    std::optional<MenuChoice> chosen = {};  ///< the item of a menu, where it chooses one
+    std::optional<LeavingFile> file = {};   ///< that it lets out
 
     /// The application in which it acts, as far as anybody knows.
     const std::optional<std::string>& workplace() const { return app ? app : inApp; }
+    KeyMeaning meaning() const { return chosen ? chosen->meaning() : meaningOf(action); }
   };
 
   struct ShellAnswer {

@@ -46,7 +46,8 @@ FillReply FillDesk::reply(const FillAsk::Text& ask) const {
 FillReply FillDesk::reply(const FillAsk::Password& ask) const {
   const std::vector<PlimCore::KeptSecret> items = store_.items();
   const PlimCore::KeptSecret* kept = PlimCore::named(items, ask.name);
-  const bool isNameless = kept && kept->item.kind.login() && kept->item.kind.login()->account.empty();
+  const PlimCore::VaultKind::Login* login = kept ? kept->item.kind.login() : nullptr;
+  const bool isNameless = kept && (login ? login->account.empty() : kept->item.kind.isValue());
   std::string account = isNameless ? "" : AutoFillList::personPart(filter_, {SecretRef::Kind::account, ask.name});
   return {
       FillReply::Password{std::move(account), AutoFillList::personPart(filter_, {SecretRef::Kind::named, ask.name})}};

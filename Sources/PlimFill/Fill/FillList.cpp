@@ -80,6 +80,16 @@ FillList FillList::of(const std::vector<KeptSecret>& items, const Asked& asked, 
   for (const VaultCandidate& each : offer.fit) {
     if (isWanted(each.kept)) list.fit.push_back(entry(each.kept, each.fit.downgraded));
   }
+  // A password without an account, which may have been kept for the site too.
+  for (const KeptSecret& each : items) {
+    if (asked.codes || !each.item.kind.isValue()) continue;
+    for (const PlimCore::WebOrigin& page : pages) {
+      const auto fit = PlimCore::VaultMatch::fit(each.item, PlimCore::SignInPlace::page(page), suffixes);
+      if (!fit) continue;
+      list.fit.push_back(entry(each, fit->downgraded));
+      break;
+    }
+  }
   for (const KeptSecret& each : offer.rest) {
     if (isWanted(each)) list.rest.push_back(entry(each, false));
   }

@@ -116,6 +116,7 @@ ExchangedItem bitwardenItem(const JSON& item) {
   if (std::string fields = linesOf(listAt(item, "fields"), "name"); !fields.empty()) {
     made.notes.push_back(std::move(fields));
   }
+  if (constexpr const char* history = "passwordHistory"; !listAt(item, history).empty()) made.fields = {history};
   const JSON* login = item["login"];
   if (!login || !login->object()) return made;
   const std::string account = textAt(*login, "username");

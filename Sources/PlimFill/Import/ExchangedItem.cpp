@@ -89,6 +89,11 @@ ImportRead ImportFile::exchange(const std::vector<ExchangedItem>& items, const s
                                 const PlimCore::FillPolicy& policy) {
   ImportRead read{.source = ImportRead::Exchange{from}};
   for (size_t i = 0; i < items.size(); i++) ItemReading(items[i], static_cast<int>(i + 1), read).read();
+  for (const ExchangedItem& each : items) {
+    for (const std::string& field : each.fields) {
+      if (std::ranges::find(read.columns, field) == read.columns.end()) read.columns.push_back(field);
+    }
+  }
   checkCount(read.entries.size() + read.passkeys.size(), policy);
   return read;
 }

@@ -40,7 +40,8 @@ struct ExchangedItem {
   std::vector<Code> codes;
   std::vector<std::string> notes;
   std::vector<Key> passkeys;
-  std::vector<std::string> others;  ///< the kinds of what is not taken in
+  std::vector<std::string> others;       ///< the kinds of what is not taken in
+  std::vector<std::string> fields = {};  ///< the names of those that hold something nobody takes in
   bool operator==(const ExchangedItem&) const = default;
 };
 

@@ -24,6 +24,7 @@ using PlimCore::VaultKind;
 using PlimCore::WebOrigin;
 
 constexpr size_t longestBase = 60, longestNoted = 56;
+constexpr const char* noName = "item";
 
 /// What a login is known by: where, and whose.
 std::string loginKey(const std::string& domain, const std::string& account) {
@@ -40,7 +41,7 @@ std::string baseName(const ImportedEntry& entry, const std::optional<std::string
   }
   const std::string name = Base::joined(Base::split(plain, '-'), "-");
   const bool isName = !name.empty() && name.front() != '_' && name.front() != '.';
-  return isName ? name.substr(0, longestBase) : "item";
+  return isName ? name.substr(0, longestBase) : noName;
 }
 
 /// The name, or the name with a number behind it.
@@ -96,7 +97,8 @@ class Planning {
       row.fate = isSame ? ImportPlan::Fate(ImportPlan::Kept{row.name}) : ImportPlan::Differs{row.name};
       compareCode(row, keptValue(row.name));
     } else {
-      row.name = free(baseName(entry, domain));
+      row.name =
+          free(isLogin && isLikeAnother(entry, logins_[key]) ? titledName(entry, *domain) : baseName(entry, domain));
       const auto checked = row.typed().checked(policy_);
       const auto* refusal = std::get_if<TypedItem::Refusal>(&checked);
       row.fate = refusal ? ImportPlan::Fate(ImportPlan::Refused{*refusal}) : ImportPlan::New{};
@@ -253,6 +255,18 @@ class Planning {
     const std::string name = row.name;
     rows.push_back(std::move(row));
     addNote(entry, name);
+  }
+
+  /// Whether its name would differ by a number alone from that of a login with another title.
+  bool isLikeAnother(const ImportedEntry& entry, const std::vector<Known>& logins) const {
+    return std::ranges::any_of(
+        logins, [&](const Known& each) { return each.kept || rows[each.row].entry.title != entry.title; });
+  }
+
+  static std::string titledName(const ImportedEntry& entry, const std::string& domain) {
+    const std::string name = baseName(entry, domain), title = baseName(entry, std::nullopt);
+    return name.find(title) == std::string::npos && title != noName ? (name + "-" + title).substr(0, longestBase)
+                                                                    : name;
   }
 
   /// A login's note gets an item of its own.

@@ -10,6 +10,7 @@
 #include "Desktop/Windows/Windows.h"
 #include "PlimBrowserEngine/AgentBrowser.h"
 #include "PlimCore/Actions/ActionKinds.h"
+#include "PlimCore/Actions/KeyMeaning.h"
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/PlimBrowser.h"
@@ -17,6 +18,7 @@
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Person/PersonPrompt.h"
 #include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Records/StepResult.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Shared/Errors.h"
@@ -40,6 +42,7 @@
 #include "PlimHost/Reader/PageScripts.h"
 #include "PlimHost/Reader/Prompts.h"
 #include "PlimHost/Reader/QuietActs.h"
+#include "PlimHost/Reader/Surroundings.h"
 #include "PlimHost/Reader/TerminalInput.h"
 #include "PlimHost/Reader/Typing.h"
 #include "PlimHost/Shell/ShellRun.h"
@@ -54,6 +57,7 @@ namespace {
 using Base::OneOf;
 using PlimCore::Action;
 using PlimCore::CallSteps;
+using PlimCore::StepResult;
 using PlimCore::Target;
 
 /// What one of the desktop's services could not do.
@@ -75,18 +79,13 @@ std::vector<Desktop::Point> pointsOf(const Action& action) {
 }
 
 /// The person sees for themselves what became of theirs.
-bool isForAgent() {
-  const PlimCore::Actor* by = PlimCore::Actor::current.get();
-  return by && by->isAgent();
-}
+bool isForAgent() { return PlimCore::Actor::isAgentsCall(); }
 
 /// What would seem to work without a display, and show nowhere.
 bool needsDisplay(const Action& action) {
   return action.as<Action::OpenApp>() || action.as<Action::FocusApp>() || action.as<Action::OpenURL>() ||
          action.as<Action::SetClipboard>();
 }
-
-constexpr uint64_t controlKeys = Desktop::Modifier::control | Desktop::Modifier::command;
 
 bool isTyping(const Action& action) { return action.as<Action::Type>() || action.as<Action::Key>(); }
 bool canBeBehind(const Action& action) { return (isTyping(action) || action.as<Action::Menu>()) && action.quiet(); }
@@ -95,28 +94,10 @@ bool pressesSomething(const Action& action) {
   return action.as<Action::Key>() || action.as<Action::Menu>() || action.as<Action::Click>();
 }
 
-/// Whether the desktop brings another window to the front for it, or may.
-bool switchesWindows(const PlimCore::KeyCombo& combo) {
-  const std::string key = PlimCore::keyName(combo.key);
-  const bool withOption = KeyCodes::modifiers(combo.modifiers) & Desktop::Modifier::option;
-  return withOption && (key == "tab" || key == "escape" || key == "esc" || key == "`" || key == "f4");
-}
-
 /// Office programs are several applications in one process, of which one is in front.
 bool isBehindItself(Desktop::Apps& apps, const std::optional<Desktop::App>& front, const std::string& app) {
   const std::optional<Desktop::App> its = front ? apps.withId(app) : std::nullopt;
   return its && its->pid == front->pid;
-}
-
-/// Whether the action copies what is selected, wherever it is done.
-bool copiesSelected(const Action& action) {
-  if (const Action::Menu* menu = action.as<Action::Menu>()) {
-    const std::string item = Base::lower(menu->path.back());
-    return item == "copy" || item == "cut";
-  }
-  const Action::Key* key = action.as<Action::Key>();
-  const std::string name = key ? PlimCore::keyName(key->combo.key) : "";
-  return (name == "c" || name == "x") && (KeyCodes::modifiers(key->combo.modifiers) & controlKeys);
 }
 
 /// The field of a page into which the action writes.
@@ -126,10 +107,7 @@ std::string pageField(const Action& action) {
 }
 
 /// Whether the step may sort a list anew. A key that chooses in a menu may.
-bool maySort(const Action& action) {
-  const Action::Key* const key = action.as<Action::Key>();
-  return !key || key->combo.key == "return" || key->combo.key == "enter" || key->combo.key == "space";
-}
+bool maySort(const Action& action) { return !action.as<Action::Key>() || PlimCore::meaningOf(action).presses; }
 
 /// Lives as long as a step: what it scrolls or pushes aside, the next one works on where it has come to.
 struct Moving {
@@ -234,7 +212,7 @@ void HostSink::drag(const Action::Drag& drag) {
 }
 
 void HostSink::press(const Action::Key& key) {
-  if (!switchesWindows(key.combo)) return services_.input.perform({key});
+  if (!PlimCore::meaningOf(key.combo).leavesWindow) return services_.input.perform({key});
   const uint32_t before = frontWindow();
   services_.input.perform({key});
   awaitOtherThan(before);
@@ -301,7 +279,7 @@ Target HostSink::pointFor(const Target& target) {
 
 /// What is selected in a field could be dragged to where it shows.
 void HostSink::refuseHidden(const Target& from) {
-  const std::optional<Desktop::Element> there = elementAt(*from.point());
+  const std::optional<Desktop::Element> there = elementAt(services_.reader, *from.point());
   Desktop::Accessibility& accessibility = services_.reader.accessibility();
   const auto pid = there ? accessibility.pid(*there) : std::nullopt;
   if (there && (accessibility.readContents(*there).concealed || (pid && selectsPartOfValue(services_.reader, *pid)))) {
@@ -357,7 +335,7 @@ bool HostSink::typeChoice(const Action::SetValue& set) {
     perform({Action::Type{set.value}}, keys->app);
     if (isTaken()) return true;
   }
-  if (keys->down != 0) CallSteps::note({std::string(PlimCore::CallStep::keys), "sent"});
+  if (keys->down != 0) StepResult::note(&StepResult::typed);
   const KeyboardOwner::Aim aim{keys->app};
   const auto bound = KeyboardOwner::aim.with(aim);
   const auto press = [&](int64_t down) {
@@ -590,7 +568,7 @@ void HostSink::typeInFront(const std::string& given, const KeyboardOwner::Aim& a
   if (keyboard.expected) awaitCaret(services_.reader, *keyboard.expected, 4 * policy.typeKeyWait);
   const std::optional<int64_t> now = keyboard.expected ? caretPlace(services_.reader) : std::nullopt;
   const bool isIn = !keyboard.ready || (now && (now == keyboard.expected || now == lengthOfLastLine(before)));
-  if (isIn && typed > 0) CallSteps::note({std::string(PlimCore::CallStep::landed), "ok"});
+  if (isIn && typed > 0) StepResult::note(&StepResult::landed);
   if (keyboard.completes) {
     keyboard.endCell();
   } else if (isCompleted(services_.reader, before)) {
@@ -638,6 +616,7 @@ void HostSink::refuseDialog(int typed) {
 /// What has the keyboard, in the window that the text is meant for: the person can go elsewhere at any time.
 std::optional<Desktop::Element> HostSink::fieldInFront() {
   while (true) {
+    Base::Moment::passes();
     std::optional<Desktop::Element> field = focusedElement(services_.reader, std::nullopt);
     if (services_.owner.hasStayed()) return field;
     services_.owner.checkKeys();
@@ -658,7 +637,7 @@ void HostSink::typePiece(const std::string& piece, Keyboard& keyboard, int& type
       if (landed) continue;
       keyboard.alone = true;
       keyboard.type(run.text);
-      CallSteps::note({std::string(PlimCore::CallStep::keys), "sent"});
+      StepResult::note(&StepResult::typed);
     } else if (run.text == "\n" && field && insertLineBreak(services_.reader, *field)) {
       typed++;
     } else {
@@ -705,13 +684,13 @@ void HostSink::typeKeys(const std::string& piece, Keyboard& keyboard, bool lines
   if (isSheet && !keyboard.completes) keyboard.completes = isInSpreadsheet(services_.reader);
   if (isSheet && mayLeave) keyboard.expected.reset();  // each cell has a caret of its own
   isSheet ? typeIntoCells(rest, keyboard) : keyboard.type(std::string(rest));
-  CallSteps::note({std::string(PlimCore::CallStep::keys), "sent"});
+  StepResult::note(&StepResult::typed);
   if (mark && !isSheet) settle(services_.reader, mark, wait);
 }
 
 void HostSink::behind(const Action& action, const std::string& app) {
   plim_host::behind(services_.reader, action, app);
-  CallSteps::note({std::string(PlimCore::CallStep::behind), "ok"});
+  StepResult::note(&StepResult::behind);
 }
 
 void HostSink::performQuietly(const Action& action, const std::optional<std::string>& app) {
@@ -756,26 +735,25 @@ bool HostSink::isHidden(Selection which) { return CopiedText::isHidden(services_
 
 /// Of a text that an agent copied the clipboard tells who takes it, so only what is there to paste counts. Other texts
 /// may go with any button, but for a click into a field. Throws where the clipboard would give nothing.
-bool HostSink::pastesHidden(const Action& action) {
+bool HostSink::pastesHidden(const Action& action, const PlimCore::KeyMeaning& meaning) {
   const Action::Click* click = action.as<Action::Click>();
-  const Action::Key* key = action.as<Action::Key>();
-  const std::string name = key ? PlimCore::keyName(key->combo.key) : "";
-  const bool pastesSelected = (click && click->button == PlimCore::MouseButton::middle) || name == "insert";
+  const bool pastesSelected = (click && click->button == PlimCore::MouseButton::middle) || meaning.pastesSelected;
   if (pastesSelected && isHidden(Selection::selected)) return true;
   if (!isHidden(Selection::copied)) return false;  // it costs less to know
   const std::optional<Desktop::App> front =
-      name == "v" && services_.clipboard.note() ? services_.apps.front() : std::nullopt;
+      meaning.pastes && services_.clipboard.note() ? services_.apps.front() : std::nullopt;
   if (front && services_.reader.services().isAgents(front->pid.value_or(0))) {
     throw ActionFailed(
         "nothing was pasted: what is in the clipboard is hidden from you, and does not go into a program that a "
         "command started: quit that, and open it with open_app");
   }
-  return pastesSelected || name == "v" || !(services_.clipboard.note() || (click && isField(click->at)));
+  return pastesSelected || meaning.pastes || !(services_.clipboard.note() || (click && isField(click->at)));
 }
 
 bool HostSink::isField(const Target& target) {
   try {
-    const auto there = target.element() ? services_.reader.element(target.element()->id) : elementAt(*target.point());
+    const auto there = target.element() ? services_.reader.element(target.element()->id)
+                                        : elementAt(services_.reader, *target.point());
     return there && PlimCore::PersonPrompt::isField(services_.reader.accessibility().readContents(*there).role);
   } catch (const PlimCore::AgentError&) {
     return false;
@@ -792,16 +770,10 @@ std::vector<Desktop::Element> HostSink::fieldsOf(const Action& action, const std
   if (!set) add(focusedElement(services_.reader, app));
   if (set) add(services_.reader.element(set->element));
   for (const Target* target : action.targets()) {
-    add(target->element() ? services_.reader.element(target->element()->id) : elementAt(*target->point()));
+    add(target->element() ? services_.reader.element(target->element()->id)
+                          : elementAt(services_.reader, *target->point()));
   }
   return fields;
-}
-
-std::optional<Desktop::Element> HostSink::elementAt(Target::Point at) {
-  Desktop::Accessibility& accessibility = services_.reader.accessibility();
-  const auto window = ScreenOwner(services_.windows, services_.apps).window({at.x, at.y});
-  const auto application = window ? accessibility.application(window->pid) : std::nullopt;
-  return application ? accessibility.at(*application, {at.x, at.y}).value : std::nullopt;
 }
 
 bool HostSink::showsNothing(const Action& action, const std::optional<std::string>& app) {
@@ -828,15 +800,13 @@ void HostSink::conceal(const Action& action, const std::optional<std::string>& a
   }
 }
 
-bool HostSink::mayCarry(const Action& action, const Desktop::Element& on) {
+bool HostSink::mayCarry(const Action& action, const PlimCore::KeyMeaning& meaning, const Desktop::Element& on) {
   const Action::Click* click = action.as<Action::Click>();
-  if (click && click->button == PlimCore::MouseButton::left) return !isField(click->at);
-  if (PlimCore::mayCarry(action)) return true;
-  const Action::Key* key = action.as<Action::Key>();
+  if (click && click->button == PlimCore::MouseButton::left && isField(click->at)) return false;
+  if (PlimCore::mayCarry(action, meaning)) return true;
   const Action::Type* type = action.as<Action::Type>();
-  const std::string name = key ? PlimCore::keyName(key->combo.key) : "";
-  const bool enters = name == "return" || name == "enter" || (type && type->text.find('\n') != std::string::npos);
-  if (!enters && !type && name != "space") return false;
+  const bool enters = meaning.enters || (type && type->text.find('\n') != std::string::npos);
+  if (!enters && !type && !meaning.presses) return false;
   // Return may save a form, and what is typed outside of fields presses buttons.
   const std::string role = services_.reader.accessibility().read(on).ownRole();
   return PlimCore::PersonPrompt::isField(role) ? enters && role != "AXTextArea" : true;
@@ -864,7 +834,8 @@ void HostSink::followFile(const Action& action, const std::optional<std::string>
   if (opener && changed && *changed >= began_) services_.filter.pasted(PlimCore::SignInPlace::app(*opener));
 }
 
-std::shared_ptr<const void> HostSink::watchTexts(const Action& action, const std::optional<std::string>& app) {
+std::shared_ptr<const void> HostSink::watchTexts(const Action& action, const std::optional<std::string>& app,
+                                                 const PlimCore::KeyMeaning& meaning) {
   followFile(action, app);
   const bool mayChange = action.as<Action::Type>() || action.as<Action::SetValue>() || action.as<Action::Drag>();
   if (const auto* window = action.as<Action::Window>(); window && action.closesWindow()) {
@@ -885,18 +856,19 @@ std::shared_ptr<const void> HostSink::watchTexts(const Action& action, const std
   if (fields.empty()) {  // a busy program tells of none
     const std::optional<Desktop::App> its = app ? services_.apps.withId(*app) : services_.apps.front();
     const auto program = its ? services_.reader.application(*its) : std::nullopt;
-    if (program) texts_.checkWhole(program->program(), [&] { return PlimCore::mayCarry(action); });
+    if (program) texts_.checkWhole(program->program(), [&] { return PlimCore::mayCarry(action, meaning); });
     return nullptr;
   }
   const std::vector<std::string> left = textsLeft(services_.reader, action, fields);
-  refuseScripts(services_.reader, action, fields, left);
+  refuseScripts(services_.reader, action, meaning, fields, left);
   refuseFiles(services_.reader, fields.back(), left);
-  copies_.check(action, fields);
-  if (copiesSelected(action)) CopiedText::copies(services_.reader, fields.front());
+  copies_.check(action, meaning, fields);
+  if (meaning.copies) CopiedText::copies(services_.reader, fields.front());
   try {
     std::string written = PlimCore::writtenText(action);
     if (written.empty()) written = services_.clipboard.note().value_or("");  // it may be pasted
-    return texts_.watch(fields, fields.back(), std::move(written), [&] { return mayCarry(action, fields.back()); });
+    return texts_.watch(fields, fields.back(), std::move(written),
+                        [&] { return mayCarry(action, meaning, fields.back()); });
   } catch (const ValueCarried&) {
     throw;
   } catch (const PlimCore::AgentError&) {

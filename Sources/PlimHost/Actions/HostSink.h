@@ -62,11 +62,11 @@ class HostSink : public PlimCore::InputSink {
   std::optional<int64_t> terminalOf(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
   std::optional<std::string> startedBy(const PlimCore::Action& action) override;
   void copy(const std::string& text, const std::string& written) override;
-  bool pastesHidden(const PlimCore::Action& action) override;
+  bool pastesHidden(const PlimCore::Action& action, const PlimCore::KeyMeaning& meaning) override;
   bool showsNothing(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
   void conceal(const PlimCore::Action& action, const std::optional<std::string>& inApp) override;
-  std::shared_ptr<const void> watchTexts(const PlimCore::Action& action,
-                                         const std::optional<std::string>& inApp) override;
+  std::shared_ptr<const void> watchTexts(const PlimCore::Action& action, const std::optional<std::string>& inApp,
+                                         const PlimCore::KeyMeaning& meaning) override;
   void endCommands() override;
   PlimCore::AppWindows windowsOf(const std::string& app) override;
   std::optional<uint32_t> windowOf(const PlimCore::Action& action) override;
@@ -79,10 +79,9 @@ class HostSink : public PlimCore::InputSink {
   using Selection = Desktop::Clipboard::Selection;
   bool isHidden(Selection which);
   std::vector<Desktop::Element> fieldsOf(const PlimCore::Action& action, const std::optional<std::string>& app);
-  std::optional<Desktop::Element> elementAt(PlimCore::Target::Point at);
   bool isField(const PlimCore::Target& target);
   /// Whether the step could bring elsewhere what is selected or stands in a text.
-  bool mayCarry(const PlimCore::Action& action, const Desktop::Element& on);
+  bool mayCarry(const PlimCore::Action& action, const PlimCore::KeyMeaning& meaning, const Desktop::Element& on);
   void refuseHidden(const PlimCore::Target& from);
   void requireDisplay(const PlimCore::Action& action);
   void inBrowser(const PlimCore::Action& action, const std::optional<std::string>& app);

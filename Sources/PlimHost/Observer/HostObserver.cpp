@@ -158,6 +158,10 @@ std::vector<PlimCore::MenuEntry> HostObserver::menus(const App& app, const std::
   return plim_host::menus(services_.reader, app, under);
 }
 
+std::optional<PlimCore::MenuChoice> HostObserver::chosen(const PlimCore::Action& action, const App& app) {
+  return plim_host::chosen(services_.reader, action, app);
+}
+
 std::optional<PlimCore::AXFocus> HostObserver::settledFocus(const App& expect, const std::optional<Seen>& last) {
   const auto staysBehind = [&] { return expect && services_.keyboard.hasTaken(*expect); };
   auto focus = plim_host::settledFocus(services_.reader, expect, last, staysBehind);

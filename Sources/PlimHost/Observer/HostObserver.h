@@ -59,6 +59,7 @@ class HostObserver : public PlimMCP::Observer {
   PlimCore::AXSnapshot outline(const OutlineWish& wish) override;
   void forget(const std::string& snapshot) override;
   std::vector<PlimCore::MenuEntry> menus(const App& app, const std::vector<std::string>& under) override;
+  std::optional<PlimCore::MenuChoice> chosen(const PlimCore::Action& action, const App& app) override;
   std::optional<PlimCore::AXFocus> settledFocus(const App& expect, const std::optional<Seen>& last) override;
   std::optional<PlimCore::Glance> glance(const std::optional<std::string>& target) override;
   std::optional<PlimCore::Glance> quickGlance(const std::optional<std::string>& target) override;

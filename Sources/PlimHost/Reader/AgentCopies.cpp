@@ -6,12 +6,11 @@
 #include "Base/Text/Text.h"
 #include "Base/Time/Clock.h"
 #include "Desktop/Accessibility/Accessibility.h"
-#include "Desktop/Input/Input.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Actions/Action.h"
+#include "PlimCore/Actions/KeyMeaning.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Shared/Errors.h"
-#include "PlimHost/Input/KeyCodes.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/PageScripts.h"
@@ -26,7 +25,7 @@ using Selection = Desktop::Clipboard::Selection;
 /// Programs may copy late.
 constexpr double effectTime = 5;
 
-/// A menu's or a button's word for it.
+/// A button's word for it, where nothing else tells what it does.
 bool saysPaste(std::string_view label) {
   constexpr std::string_view words[] = {"paste", "einfügen", "coller",   "pegar",    "colar", "incolla", "plakken",
                                         "wklej", "klistra",  "вставить", "貼り付け", "粘贴",  "붙여넣",  "붙이기"};
@@ -35,42 +34,38 @@ bool saysPaste(std::string_view label) {
 }
 
 /// Whether the step may choose something in an open menu.
-bool choosesInMenu(AXReader& reader, const Action& action, const Desktop::Element& on) {
-  constexpr std::string_view harmless[] = {"escape", "esc", "up", "down", "left", "right", "home", "end"};
-  const auto* key = action.as<Action::Key>();
-  const bool mayChoose = key ? std::ranges::count(harmless, PlimCore::keyName(key->combo.key)) == 0
+bool choosesInMenu(AXReader& reader, const Action& action, const PlimCore::KeyMeaning& key,
+                   const Desktop::Element& on) {
+  const bool mayChoose = action.as<Action::Key>()
+                             ? !key.moves && !key.cancels
                              : action.as<Action::Click>() || action.as<Action::Drag>() || action.as<Action::Type>();
   return mayChoose && (!reader.services().windows.openMenus().empty() ||
                        (isBrowser(reader, on) && !openLists(reader, on, "AXMenu").empty()));
 }
 
 /// What the step may put where it is aimed at. `isCopied`: an agent has copied something at all.
-std::vector<Selection> putIn(AXReader& reader, const Action& action, const Desktop::Element& on, bool isCopied) {
-  constexpr uint64_t control = Desktop::Modifier::control | Desktop::Modifier::command;
+std::vector<Selection> putIn(AXReader& reader, const Action& action, const PlimCore::KeyMeaning& meaning,
+                             const Desktop::Element& on, bool isCopied) {
   if (action.as<Action::Drag>()) return {Selection::selected};
-  if (const auto* menu = action.as<Action::Menu>()) {
-    return saysPaste(menu->path.back()) ? std::vector{Selection::copied} : std::vector<Selection>();
-  }
   const auto* click = action.as<Action::Click>();
   if (click && click->button == PlimCore::MouseButton::middle) return {Selection::selected};
-  const auto* key = action.as<Action::Key>();
-  const std::string name = key ? PlimCore::keyName(key->combo.key) : "";
-  if (name == "insert") return {Selection::copied, Selection::selected};
-  if (name == "v" && (KeyCodes::modifiers(key->combo.modifiers) & control)) return {Selection::copied};
-  const bool presses = isCopied && (click || name == "return" || name == "enter" || name == "space");
+  if (meaning.pastesSelected) return {Selection::copied, Selection::selected};
+  if (meaning.pastes) return {Selection::copied};
+  const bool presses = isCopied && (click || meaning.presses);
   const bool isPaste = presses && saysPaste(reader.accessibility().read(on).label());
   return isPaste ? std::vector{Selection::copied} : std::vector<Selection>();
 }
 
 }  // namespace
 
-void AgentCopies::check(const Action& action, const std::vector<Desktop::Element>& fields) {
+void AgentCopies::check(const Action& action, const PlimCore::KeyMeaning& meaning,
+                        const std::vector<Desktop::Element>& fields) {
   noteLast();
   const Desktop::Element& into = fields.back();
-  if (takesByMenu(action, into)) {
+  if (takesByMenu(action, meaning, into)) {
     throw PlimCore::AgentError(
         "what you copied or selected holds a value that is hidden from you, or is a picture that could show one, and "
-        "the open menu could paste it or search for it: leave with escape, and copy or select another text first. "
+        "the menu could paste it or search for it: leave it with escape, and copy or select another text first. "
         "Nothing was done");
   }
   if (action.as<Action::Drag>() && fields.size() > 1 && !dragsSelected(fields[fields.size() - 2], into)) return;
@@ -78,7 +73,7 @@ void AgentCopies::check(const Action& action, const std::vector<Desktop::Element
     Base::Monitor::Hold hold(monitor_);
     return copies_[Selection::copied].at > 0;
   }();
-  const std::vector<Selection> all = putIn(reader_, action, into, isCopied);
+  const std::vector<Selection> all = putIn(reader_, action, meaning, into, isCopied);
   if (std::ranges::none_of(all, [&](Selection each) { return isCarried(each, into); })) return;
   throw PlimCore::AgentError(
       "what you copied or selected holds a value that is hidden from you, or is a picture that could show one. It goes "
@@ -86,14 +81,15 @@ void AgentCopies::check(const Action& action, const std::vector<Desktop::Element
       "person is asked about. Nothing was done");
 }
 
-/// Whether the step could paste by an open menu without a word of it, or have the browser send what is selected in a
-/// page to a site that searches.
-bool AgentCopies::takesByMenu(const Action& action, const Desktop::Element& into) {
+/// Whether the step could paste by an item of a menu that does not tell what it does, or have the browser send what is
+/// selected in a page to a site that searches.
+bool AgentCopies::takesByMenu(const Action& action, const PlimCore::KeyMeaning& meaning, const Desktop::Element& into) {
+  if (action.as<Action::Menu>() && !meaning.hasKey) return isCarried(Selection::copied, into);
   const std::optional<Desktop::Clipboard::Copy> selected = clipboard_.lastCopy(Selection::selected);
-  if ((!selected && !clipboard_.lastCopy(Selection::copied)) || !choosesInMenu(reader_, action, into)) return false;
+  if ((!selected && !clipboard_.lastCopy(Selection::copied)) || !choosesInMenu(reader_, action, meaning, into))
+    return false;
   Desktop::Accessibility& accessibility = reader_.accessibility();
-  // Of an item that is clicked the label tells whether it pastes.
-  const bool isKnown = action.as<Action::Click>() && accessibility.readContents(into).role == "AXMenuItem";
+  const bool isKnown = action.as<Action::Click>() && meaning.hasKey;
   if (!isKnown && isCarried(Selection::copied, into)) return true;
   return selected && accessibility.pid(into) == selected->pid && isBrowser(reader_, into) &&
          isCarried(Selection::selected, into);

@@ -9,7 +9,8 @@
 
 namespace PlimCore {
 struct Action;
-}
+struct KeyMeaning;
+}  // namespace PlimCore
 
 namespace plim_host {
 
@@ -23,8 +24,10 @@ class AgentCopies {
   AgentCopies(AXReader& reader, Desktop::Clipboard& clipboard) : reader_(reader), clipboard_(clipboard) {}
 
   /// To be called before each step of an agent. `fields`: what has the keyboard, and last what the step is aimed at.
-  /// Throws a PlimCore::AgentError when the step would paste or drop such a text.
-  void check(const PlimCore::Action& action, const std::vector<Desktop::Element>& fields);
+  /// `meaning`: of the key that it presses, or the item that it chooses. Throws a PlimCore::AgentError when the step
+  /// would paste or drop such a text.
+  void check(const PlimCore::Action& action, const PlimCore::KeyMeaning& meaning,
+             const std::vector<Desktop::Element>& fields);
 
  private:
   using Selection = Desktop::Clipboard::Selection;
@@ -33,7 +36,7 @@ class AgentCopies {
     bool isConcealed = false;  ///< out of a field that agents do not read, so that it may be a part of a value
   };
   void noteLast();
-  bool takesByMenu(const PlimCore::Action& action, const Desktop::Element& into);
+  bool takesByMenu(const PlimCore::Action& action, const PlimCore::KeyMeaning& meaning, const Desktop::Element& into);
   bool dragsSelected(const Desktop::Element& from, const Desktop::Element& into);
   bool isCarried(Selection which, const Desktop::Element& into);
 

@@ -6,9 +6,8 @@
 #include "Base/Text/Text.h"
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Apps/Apps.h"
-#include "Desktop/Input/Input.h"
 #include "PlimCore/Actions/Action.h"
-#include "PlimHost/Input/KeyCodes.h"
+#include "PlimCore/Actions/KeyMeaning.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/PageScripts.h"
@@ -19,16 +18,7 @@ namespace {
 using PlimCore::Action;
 
 /// Whether a field of one line keeps the keyboard, and nothing is done with what it holds.
-bool onlyEdits(const PlimCore::KeyCombo& combo) {
-  constexpr std::string_view leading[] = {"return", "enter", "tab", "menu"};
-  constexpr std::string_view withControl[] = {
-      "a", "c", "v", "x", "y", "z", "left", "right", "home", "end", "delete", "backspace", "forwarddelete"};
-  constexpr uint64_t control = Desktop::Modifier::control | Desktop::Modifier::command;
-  const std::string name = PlimCore::keyName(combo.key);
-  const uint64_t with = KeyCodes::modifiers(combo.modifiers);
-  if (with & control) return std::ranges::count(withControl, name) > 0;
-  return !(with & Desktop::Modifier::option) && std::ranges::count(leading, name) == 0;
-}
+bool staysInLine(const PlimCore::KeyMeaning& key) { return key.edits && !key.enters && !key.leavesField; }
 
 bool isLine(const Desktop::Properties& its) {
   const std::string& role = its.ownRole();
@@ -69,8 +59,9 @@ std::vector<std::string> textsLeft(AXReader& reader, const Action& action,
     if (isForProgram(reader, field, typed)) texts.push_back(typed);
   }
   const auto* key = action.as<Action::Key>();
-  const bool mayStay = key ? onlyEdits(key->combo) : action.as<Action::Click>() && on == field;
-  const bool chooses = key && PlimCore::keyName(key->combo.key) != "space";  // in a list, where no field is
+  const PlimCore::KeyMeaning meaning = PlimCore::meaningOf(action);
+  const bool mayStay = key ? staysInLine(meaning) : action.as<Action::Click>() && on == field;
+  const bool chooses = key && !meaning.presses;  // in a list, where no field is
   if (mayStay && (chooses || isLine(reader.accessibility().readContents(field)))) return {};
   const std::string held = lineIn(reader, field) + typed;
   texts.push_back(isForProgram(reader, field, held) ? held : "");

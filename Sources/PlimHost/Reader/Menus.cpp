@@ -7,14 +7,18 @@
 #include "Base/Threads/Within.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
-#include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Actions/Action.h"
+#include "PlimCore/Actions/Actor.h"
+#include "PlimCore/Records/StepResult.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Reader/Surroundings.h"
 #include "PlimHost/Windows/OwnProgram.h"
 
 namespace plim_host {
 
 using Desktop::MenuItem;
+using PlimCore::Action;
 
 namespace {
 
@@ -132,14 +136,38 @@ std::vector<MenuItem> itemsOfOpen(AXReader& reader, const std::optional<Desktop:
   return items;
 }
 
+PlimCore::MenuChoice choiceOf(const MenuItem& item) {
+  if (item.key.empty()) return {item.title};
+  PlimCore::KeyCombo shortcut{item.key};
+  if (!(item.modifiers & 8)) shortcut.modifiers.insert("cmd");
+  if (item.modifiers & 4) shortcut.modifiers.insert("super");
+  if (item.modifiers & 2) shortcut.modifiers.insert("option");
+  if (item.modifiers & 1) shortcut.modifiers.insert("shift");
+  return {item.title, std::move(shortcut)};
+}
+
+/// For an item of a menu that was empty until it opened: what it does was not known when the step was looked at.
+void refuseUnforeseen(const MenuItem& item, const MenuPath& path) {
+  const PlimCore::MenuChoice choice = choiceOf(item);
+  const PlimCore::MenuChoice told{path.back()};
+  const bool isAsked = told.ends() || told.closes() || !PlimCore::Actor::isAgentsCall();
+  if (isAsked || !(choice.ends() || choice.closes() || choice.meaning().pastes)) return;
+  const std::string key = PlimCore::MenuEntry::shortcutText(item.key, item.modifiers);
+  throw PlimCore::AgentError(nameOf(path) + " is " + Base::replaced(key, "cmd+", "ctrl+") +
+                             ", which the person may have to agree to: press that key. Nothing was chosen");
+}
+
 /// Opens one menu after the other, as a person does.
 void openAndChoose(AXReader& reader, const MenuPath& path, std::vector<MenuItem> level,
                    const std::function<void()>& escape) {
+  bool wasEmpty = false;
   for (size_t depth = 0; depth < path.size(); depth++) {
     try {
       const MenuItem item = entryOf(std::move(level), path, depth);
       const bool isLast = depth + 1 == path.size();
       if (!isLast && !item.submenu) throw AXFailure::noMenu({path.begin(), path.begin() + depth + 2}, {});
+      if (isLast && wasEmpty) refuseUnforeseen(item, path);
+      wasEmpty = !isLast && itemsOf(reader, item.submenu).empty();
       press(reader, item, path);
       if (!isLast) level = itemsOfOpen(reader, item.submenu);
     } catch (const std::exception&) {
@@ -182,6 +210,26 @@ std::vector<PlimCore::MenuEntry> menus(AXReader& reader, const std::optional<std
   return entries;
 }
 
+std::optional<PlimCore::MenuChoice> chosen(AXReader& reader, const Action& action,
+                                           const std::optional<std::string>& app) {
+  Desktop::Accessibility& accessibility = reader.accessibility();
+  try {
+    if (const auto* menu = action.as<Action::Menu>()) return choiceOf(itemAt(reader, menu->path, menuBar(reader, app)));
+    const auto* click = action.as<Action::Click>();
+    if (!click) return std::nullopt;
+    std::optional<Desktop::Element> item;
+    if (click->at.element()) {
+      item = reader.element(click->at.element()->id);
+    } else if (!reader.services().windows.openMenus().empty()) {
+      item = elementAt(reader, *click->at.point());
+    }
+    const bool isItem = item && accessibility.readContents(*item).role == "AXMenuItem";
+    return isItem ? std::optional(choiceOf(accessibility.menuItem(*item))) : std::nullopt;
+  } catch (const PlimCore::AgentError&) {
+    return std::nullopt;  // whoever chooses it learns why
+  }
+}
+
 void pressMenu(AXReader& reader, const MenuPath& path, const std::function<void()>& escape) {
   reader.requireTrust();
   const Desktop::Element bar = barFor(reader, std::nullopt, path);
@@ -204,7 +252,7 @@ void pressMenuBehind(AXReader& reader, const MenuPath& path, const std::string& 
   const Shown before(reader, bar);
   press(reader, item, path);
   if (Base::within(patience, step, [&] { return before.hasMore(reader, bar); })) return;
-  PlimCore::CallSteps::note({std::string(PlimCore::CallStep::noDialog), "menu"});
+  PlimCore::StepResult::note(&PlimCore::StepResult::noDialog);
 }
 
 }  // namespace plim_host

@@ -9,7 +9,8 @@
 
 namespace PlimCore {
 struct Action;
-}
+struct KeyMeaning;
+}  // namespace PlimCore
 
 namespace plim_host {
 
@@ -18,9 +19,9 @@ class AXReader;
 /// Throws when an agent's step in the person's own browser could run a script in their pages, which reads all that
 /// these hold, passwords too: in the developer tools, by an address, or by a bookmark, which agents do not make either.
 /// The same for a step on a page where the browser keeps passwords. `fields`: what has the keyboard, and last what the
-/// step is aimed at; `left`: as `textsLeft` tells.
-void refuseScripts(AXReader& reader, const PlimCore::Action& action, const std::vector<Desktop::Element>& fields,
-                   const std::vector<std::string>& left);
+/// step is aimed at; `left`: as `textsLeft` tells; `meaning`: of the key that it presses, or the item that it chooses.
+void refuseScripts(AXReader& reader, const PlimCore::Action& action, const PlimCore::KeyMeaning& meaning,
+                   const std::vector<Desktop::Element>& fields, const std::vector<std::string>& left);
 /// The same for an address.
 bool isScript(std::string_view address);
 /// Whether it is the address of a page of the web; missing is none.

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "Desktop/Accessibility/Element.h"
+#include "PlimCore/Actions/Action.h"
 
 namespace plim_host {
 
@@ -16,9 +17,8 @@ class AXReader;
 std::optional<Desktop::Element> enclosing(const AXReader& reader, const Desktop::Element& element,
                                           std::initializer_list<std::string_view> roles);
 
-/// The words of the box that a browser shows over its window to ask the person something, for a button in it. None for
-/// buttons of pages, and of the window itself.
-std::vector<std::string> wordsOfBox(AXReader& reader, const Desktop::Element& button);
+/// What shows there, of the window that is in front at that point.
+std::optional<Desktop::Element> elementAt(AXReader& reader, const PlimCore::Target::Point& point);
 
 /// What a browser shows over its windows to choose from: of "AXMenu" its open menus, of "AXList" what it offers for a
 /// field of a page.

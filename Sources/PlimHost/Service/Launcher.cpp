@@ -55,12 +55,12 @@ std::string entry(const std::string& program) {
       "Name=plim\n"
       "Comment=Lets agents and your phone use this desktop\n"
       "Comment[ko]=에이전트와 폰이 이 데스크톱을 쓰게 해요\n"
-      "Exec={} open %u\n"
+      "Exec={} {} open %u\n"
       "Icon=preferences-desktop-remote-desktop\n"
       "Terminal=false\n"
       "Categories=Utility;\n"
       "MimeType=x-scheme-handler/plim;\n",
-      quoted(program));
+      quoted(System::companion("plim-start")), quoted(program));
 }
 
 void install() {
@@ -87,15 +87,10 @@ void install() {
 }
 
 std::string typed() {
-  const Base::Path program = System::programOf(getpid());
-  const char* path = std::getenv("PATH");
-  for (std::string_view folder : Base::split(path ? path : "", ':')) {
-    std::error_code none;
-    if (!folder.empty() && std::filesystem::equivalent(Base::Path(folder) / program.filename(), program, none)) {
-      return program.filename();
-    }
-  }
-  return quoted(program);
+  const Base::Path program = System::programOf(getpid()), command = ".local/bin" / program.filename();
+  std::error_code none;
+  const bool isLinked = std::filesystem::equivalent(Base::homeFolder() / command, program, none);
+  return isLinked ? "~/" + command.string() : quoted(program);
 }
 
 int command(const std::vector<std::string>&) {

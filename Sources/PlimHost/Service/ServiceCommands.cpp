@@ -19,6 +19,7 @@
 #include "System/LoginAgent/LoginAgent.h"
 #include "System/LoginAgent/PropertyList.h"
 #include "System/Processes/Child.h"
+#include "System/Processes/Programs.h"
 
 namespace plim_host::ServiceCommands {
 namespace {
@@ -32,7 +33,11 @@ constexpr std::string_view usage =
 constexpr std::string_view loadWord = "load";
 constexpr double longestLoad = 90;
 
-Base::Path executable() { return std::filesystem::read_symlink("/proc/self/exe"); }
+/// What stands there now: an update may have replaced the file that this process runs.
+Base::Path executable() {
+  const std::string path = std::filesystem::read_symlink("/proc/self/exe");
+  return System::isReplaced() ? path.substr(0, path.rfind(' ')) : path;
+}
 std::string domain() { return "gui/" + std::to_string(getuid()); }
 
 /// Missing when there is none that can be read.
@@ -213,15 +218,8 @@ void reloadAndNote() {
 
 }  // namespace
 
-Base::Path agentFile() {
-  constexpr const char* name = "app.plim.mac.plist";
-  return Base::PersonFolders::movedOr(Base::homeFolder() / "Library/LaunchAgents" / name,
-                                      PlimCore::PlimFolder::path() / name);
-}
-Base::Path log() {
-  using namespace Base::PersonFolders;
-  return movedOr(Base::homeFolder() / "Library/Logs/plim", state() / "plim") / "host.log";
-}
+Base::Path agentFile() { return PlimCore::PlimFolder::path() / "app.plim.mac.plist"; }
+Base::Path log() { return Base::PersonFolders::state() / "plim/host.log"; }
 Base::Path ownKey() { return PlimCore::PlimFolder::path() / "host.p12"; }
 Base::Path reopenMark() { return PlimCore::PlimFolder::path() / "setup-reopen"; }
 Base::JSONFile<Words> flagsFile() { return PlimCore::PlimFolder::file<Words>("service.json"); }
@@ -332,8 +330,20 @@ void restart(bool reopeningSetup) {
   }
 }
 
+Base::Task restartSoon(const PlimCore::Policy& policy) {
+  return Base::Task("restart", [&policy] {
+    if (!Base::pause(Base::monotonicClock(), policy.restartAnswerFlush)) return;
+    try {
+      restart(false);
+    } catch (const std::exception& error) {
+      logLine(std::string("restart: ") + error.what());
+    }
+  });
+}
+
 std::string launchctl(const Words& words) {
-  const System::LoginAgent::Answer answer = System::LoginAgent(executable()).launchctl(words);
+  const System::LoginAgent::Answer answer =
+      System::LoginAgent(executable(), System::companion("plim-start")).launchctl(words);
   if (answer.status == 0) return answer.output;
   throw Failed("service " + (words.empty() ? "" : words[0]) + ": " + std::string(Base::trimmed(answer.output)));
 }

@@ -6,9 +6,14 @@
 #include <vector>
 
 #include "Base/Files/JSONFile.h"
+#include "Base/Threads/Task.h"
 #include "PlimCore/Records/OpenAsks.h"
 #include "PlimHost/Service/HostService.h"
 #include "PlimWords/Phrase.h"
+
+namespace PlimCore {
+struct Policy;
+}
 
 /// The host as a login agent: it starts when the person logs in, and again whenever it ends.
 namespace plim_host::ServiceCommands {
@@ -39,6 +44,8 @@ void quit();
 void reload();
 /// Starts the running agent anew. With `reopeningSetup` the set-up window comes back. Throws Failed.
 void restart(bool reopeningSetup);
+/// The same for the host that runs this, once the answers under way have left. A failure stands in the log.
+Base::Task restartSoon(const PlimCore::Policy& policy);
 /// Throws Failed when the command fails.
 std::string launchctl(const std::vector<std::string>& words);
 /// The service's name for `launchctl`.

@@ -105,6 +105,9 @@ void AppUpdater::install(const AppBundle& application, const AppBundle& target) 
     orFailed(target.path.string(), [&] { move(application.path, staged.path); });
     verify(staged);
     AppPlace::flush(staged.path);
+    // It may have been built for another system than this one.
+    orFailed("the new plim does not run here",
+             [&] { AppPlace::tool(staged.path / "Contents/MacOS/plim-host", {"--help"}); });
     if (renameat2(AT_FDCWD, staged.path.c_str(), AT_FDCWD, target.path.c_str(), RENAME_EXCHANGE) < 0) {
       throw Failed(target.path.string() + ": " + std::strerror(errno));
     }

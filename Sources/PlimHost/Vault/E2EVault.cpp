@@ -10,14 +10,14 @@ namespace plim_host {
 
 std::shared_ptr<PlimVault::E2EStore> E2EVault::store() const {
   const auto device = std::make_shared<PlimVault::KeychainVaultDevice>(keychain);
-  return std::make_shared<PlimVault::E2EStore>(
-      PlimVault::E2EStore::Services{.server = std::make_shared<PlimVault::HTTPVaultServer>(policy, web),
-                                    .device = device,
-                                    .sealer = std::make_shared<PlimVault::CryptoSealer>(device->sealer()),
-                                    .name = computer.value_or("computer"),
-                                    .policy = policy,
-                                    .clock = Base::systemWallClock(),
-                                    .joined = joined});
+  return std::make_shared<PlimVault::E2EStore>(PlimVault::E2EStore::Services{
+      .server = std::make_shared<PlimVault::HTTPVaultServer>(policy, web),
+      .device = device,
+      .sealer = std::shared_ptr<PlimVault::VaultSealer>(new PlimVault::CryptoSealer(device->sealer())),
+      .name = computer.value_or("computer"),
+      .policy = policy,
+      .clock = Base::systemWallClock(),
+      .joined = joined});
 }
 
 }  // namespace plim_host

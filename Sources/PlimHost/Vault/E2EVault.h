@@ -29,7 +29,6 @@ struct E2EVault {
   std::optional<std::string> computer;                               ///< its name for the other devices
   std::function<void(const std::vector<std::string>&)> joined = {};  ///< told the names of new members; returns at once
 
-  /// Throws when this machine's keys cannot be read.
   std::shared_ptr<PlimVault::E2EStore> store() const;
 };
 

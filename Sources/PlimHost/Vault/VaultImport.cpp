@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <fstream>
 
 #include "Base/Text/Coding.h"
@@ -61,6 +62,19 @@ struct SkipText {
   std::string operator()(const ImportRead::Skip::UnusableKey&) const { return "has a passkey without a usable key"; }
 };
 
+/// Of logins whose names do not tell them.
+int64_t titlesLeftOut(const ImportPlan& plan) {
+  return std::ranges::count_if(plan.rows, [](const ImportPlan::Row& row) {
+    const std::string name = Base::replaced(row.name, "-", " ");
+    return std::holds_alternative<ImportPlan::New>(row.fate) && !row.kind.isNote() &&
+           name.find(Base::lower(Base::replaced(row.entry.title, "-", " "))) == std::string::npos;
+  });
+}
+
+bool isNewNote(const ImportPlan::Row& row) {
+  return row.take && row.kind.isNote() && std::holds_alternative<ImportPlan::New>(row.fate);
+}
+
 /// Says on the terminal what the plan is. Returns the number of lines about what stays out.
 int64_t show(const ImportPlan& plan, const Importing& importing) {
   using Code = ImportPlan::Row::Code;
@@ -88,6 +102,9 @@ int64_t show(const ImportPlan& plan, const Importing& importing) {
     out(fmt::format("entry {} stays out: it {}", each.line, std::visit(SkipText(), each.why)));
   }
   for (const std::string& each : plan.columns) out("the column \"" + each + "\" stays out");
+  if (const int64_t titles = titlesLeftOut(plan)) {
+    out(plural(titles, "title") + " stayed out: logins go by their sites");
+  }
   importing.print(plural(fresh, "new item") + ", room for " + std::to_string(plan.room));
   return left;
 }
@@ -106,10 +123,20 @@ std::string farewell(int64_t out) {
 void run(const Base::Path& file, const Importing& importing) {
   const PlimCore::Policy& policy = importing.policy;
   std::string bytes = beginning(file, policy.vaultImportFileMax);
-  const ImportPlan plan = ImportPlan::of(readExport(bytes, policy), importing.vault, policy);
+  ImportPlan plan = ImportPlan::of(readExport(bytes, policy), importing.vault, policy);
   Base::wipe(bytes);
-  const int64_t left = show(plan, importing);
+  int64_t left = show(plan, importing);
+  const int64_t notes = std::ranges::count_if(plan.rows, isNewNote);
+  if (importing.withoutNotes) {
+    for (ImportPlan::Row& each : plan.rows) each.take = each.take && !isNewNote(each);
+    if (notes > 0) importing.print(plural(notes, "note") + " stayed out, as you asked");
+    left += notes;
+  }
   const ImportPlan::Outcome coming = plan.preview(importing.vault, policy);
+  if (coming.added > plan.room && coming.added - notes <= plan.room && !importing.withoutNotes) {
+    throw std::runtime_error("There is room for " + plural(plan.room, "item") + ". Leave out the " +
+                             plural(notes, "note") + ", and the rest comes in: add --without-notes");
+  }
   if (coming.added + coming.changed == 0) return importing.print("There is nothing to add. " + farewell(left));
   if (const std::optional<std::string> why = importing.confirm()) throw std::runtime_error(*why);
   const ImportPlan::Outcome outcome =
@@ -122,8 +149,10 @@ void run(const Base::Path& file, const Importing& importing) {
 }
 
 int command(const std::vector<std::string>& arguments) {
-  if (arguments.size() != 2 || arguments[0] != "import") {
-    fmt::print(stderr, "usage: plim-host vault import FILE\n");
+  constexpr const char* withoutNotes = "--without-notes";
+  const bool leavesNotes = arguments.size() == 3 && arguments[2] == withoutNotes;
+  if ((arguments.size() != 2 && !leavesNotes) || arguments[0] != "import") {
+    fmt::print(stderr, "usage: plim-host vault import FILE [{}]\n", withoutNotes);
     return 2;
   }
   try {
@@ -136,7 +165,7 @@ int command(const std::vector<std::string>& arguments) {
     const auto vault = vaultStore({keychain, shared}, digests);
     run(arguments[1],
         {*vault, outside.settings, [] { return confirmInTerminal(PlimWords::phrase("이 항목들을 금고에 넣어요")); },
-         [](const std::string& line) { fmt::print("{}\n", line); }});
+         [](const std::string& line) { fmt::print("{}\n", line); }, leavesNotes});
     return 0;
   } catch (const PlimFill::ImportFile::Refusal& refusal) {
     fmt::print(stderr, "{}\n", english(refusal.why));

@@ -15,7 +15,7 @@ class SecretStore;
 /// Takes the file that another password manager exported into the vault.
 namespace plim_host::VaultImport {
 
-/// `plim-host vault import FILE`
+/// `plim-host vault import FILE [--without-notes]`
 int command(const std::vector<std::string>& arguments);
 
 struct Importing {
@@ -23,6 +23,7 @@ struct Importing {
   const PlimCore::Policy& policy;
   std::function<std::optional<std::string>()> confirm;  ///< asks the owner; says why not
   std::function<void(const std::string&)> print;        ///< a line
+  bool withoutNotes = false;
 };
 /// Shows what would come in, and keeps it once the owner agrees; kept passwords stay as they are. Throws what is wrong
 /// with the file or the vault.

@@ -2,13 +2,12 @@
 
 #include <fmt/format.h>
 
-#include <array>
-
 #include "Base/ByKind.h"
 #include "Base/Text/Text.h"
+#include "Base/Threads/Moment.h"
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/PlimBrowser.h"
-#include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Records/AgentDeeds.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Session/CallOrder.h"
 #include "PlimCore/Settings/ToolPolicy.h"
@@ -37,6 +36,7 @@ using PlimCore::Action;
 using PlimCore::ActionName;
 using PlimCore::Admission;
 using PlimCore::AgentSurface;
+using PlimCore::KeyCombo;
 using PlimCore::SessionCore;
 
 /// An action with all that its call says about it.
@@ -47,8 +47,10 @@ struct Wanted {
   std::optional<std::string> summary = {};
   std::optional<std::string> replaced = {};  ///< the value that a new one is set in place of
   std::optional<PasswordFill> password = {};
-  const PlimTrails::TrailInto* into = nullptr;  ///< where its text goes and nowhere else
-  bool goesOn = false;                          ///< as `SessionCore::Request::goesOn`
+  const PlimTrails::TrailInto* into = nullptr;      ///< where its text goes and nowhere else
+  bool goesOn = false;                              ///< as `SessionCore::Request::goesOn`
+  std::optional<PlimCore::MenuChoice> chosen = {};  ///< the item of a menu, where it chooses one
+  std::optional<PlimCore::LeavingFile> file = {};   ///< that it lets out
 
   bool inBrowser() const { return PlimCore::surfaceOf(action, app) == AgentSurface::browser; }
 
@@ -129,6 +131,20 @@ void keepOnlyNew(Action& action) {
   if (auto* made = std::get_if<Action::MakePassword>(&action.value)) made->onlyNew = !made->previous;
 }
 
+/// The item of a menu that the action chooses, as a click on one in an open menu does.
+std::optional<PlimCore::MenuChoice> chosen(CoreRunner& runner, const Wanted& wanted) {
+  const auto* menu = wanted.action.as<Action::Menu>();
+  const auto* click = wanted.action.as<Action::Click>();
+  if (wanted.inBrowser() || (!menu && !click)) return std::nullopt;
+  std::string title = menu && !menu->path.empty() ? menu->path.back() : "";
+  const auto id = click && click->at.element() ? PlimCore::ElementID::parse(click->at.element()->id) : std::nullopt;
+  const std::optional<SnapshotBook::Element> element = id ? runner.seen.element(*id) : std::nullopt;
+  if (element && element->node->role != "AXMenuItem") return std::nullopt;
+  if (element) title = element->node->label;
+  auto its = runner.observer ? runner.observer->chosen(wanted.action, wanted.app) : std::nullopt;
+  return its || title.empty() ? std::move(its) : PlimCore::MenuChoice{std::move(title)};
+}
+
 Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {
   Wanted wanted{onDisplay(runner, ToolArguments::decode(name, call.arguments))};
   giveTab(wanted.action, runner.door);
@@ -138,6 +154,8 @@ Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {
     wanted.app = runner.observer->tabWaitingForFile();
   }
   wanted.workplace = workplace(runner, wanted.action, wanted.app);
+  wanted.chosen = chosen(runner, wanted);
+  if (runner.files) wanted.file = runner.files->leaving(wanted.action, runner.filter);
   wanted.summary = summaryOf(runner, call.arguments);
   guardValue(runner, call.arguments, wanted);
   checkDoable(runner, call.caller, wanted);
@@ -186,68 +204,32 @@ struct Performed {
   std::optional<PlimCore::Glance> before = {};
   std::optional<TypedInto> typed = {};
   Waited waited = {};
-  Ways ways = {};
+  PlimCore::StepResult result = {};
 };
 
-/// Tells which steps the running call has taken since this was made.
-class StepsTaken {
- public:
-  StepsTaken() : before_(counts()) {}
-
-  Ways ways() const {
-    const Counts now = counts();
-    auto took = [&](size_t kind) { return now[kind] > before_[kind]; };
-    return {.behind = took(0),
-            .typed = took(1),
-            .landed = took(2),
-            .brokenLine = took(3),
-            .hidden = took(4),
-            .opened = took(5),
-            .noDialog = took(6),
-            .stays = took(7)};
-  }
-
- private:
-  using Counts = std::array<size_t, 8>;
-  static Counts counts() {
-    using PlimCore::CallStep;
-    const auto* steps = PlimCore::CallSteps::current.get();
-    auto count = [&](std::string_view kind) { return steps ? (*steps)->count(kind) : 0; };
-    return {count(CallStep::behind), count(CallStep::keys),   count(CallStep::landed),   count(CallStep::brokenLine),
-            count(CallStep::hidden), count(CallStep::opened), count(CallStep::noDialog), count(CallStep::stays)};
-  }
-
-  const Counts before_;
-};
-
-/// A click on an item of an open menu chooses it, as the action for menus does.
-Action asChoice(const CoreRunner& runner, const Action& action) {
-  const auto* click = action.as<Action::Click>();
+/// What cards and the history say that it presses. Of an application the last part of its id is its name.
+PlimCore::AgentAsk::Pressed pressedBy(const CoreRunner& runner, const Wanted& wanted) {
+  const auto* click = wanted.action.as<Action::Click>();
   const auto id = click && click->at.element() ? PlimCore::ElementID::parse(click->at.element()->id) : std::nullopt;
   const std::optional<SnapshotBook::Element> element = id ? runner.seen.element(*id) : std::nullopt;
-  if (!element || element->node->role != "AXMenuItem" || element->node->label.empty()) return action;
-  return {Action::Menu{{element->node->label}}};
-}
-
-/// What the person reads beside a question about the action: of a click on an item of a menu at least the item.
-std::optional<std::string> summaryFor(const CoreRunner& runner, const Wanted& wanted) {
-  if (wanted.summary || !wanted.action.as<Action::Click>()) return wanted.summary;
-  const Action choice = asChoice(runner, wanted.action);
-  const auto* menu = choice.as<Action::Menu>();
-  if (!menu) return std::nullopt;
-  return AgentCardText::said(menu->path.back(), runner.filter, runner.policy.agentSummaryChars);
+  const std::string label = wanted.chosen ? wanted.chosen->title : element ? element->node->label : "";
+  const std::string app = wanted.inBrowser() ? "" : wanted.workplace.value_or("");
+  return {AgentCardText::said(label, runner.filter, runner.policy.agentSummaryChars).value_or(""),
+          app.substr(app.rfind('.') + 1)};
 }
 
 /// Whether the action closes a tab, and others of its window stay.
-bool leavesTabs(CoreRunner& runner, const Action& action, const std::string& app) {
-  const auto* key = action.as<Action::Key>();
-  const auto* menu = action.as<Action::Menu>();
-  const bool isTab =
-      (key && Base::lower(key->combo.key) == "w") || (menu && (Base::containsIgnoringCase(menu->path.back(), "tab") ||
-                                                               Base::containsIgnoringCase(menu->path.back(), "탭")));
+bool leavesTabs(CoreRunner& runner, const Wanted& wanted) {
+  const auto* key = wanted.action.as<Action::Key>();
+  const std::string title = wanted.chosen ? wanted.chosen->title : "";
+  const std::optional<KeyCombo> combo = key             ? std::optional(key->combo)
+                                        : wanted.chosen ? wanted.chosen->shortcut
+                                                        : std::nullopt;
+  const bool isTab = combo ? combo->usual() == KeyCombo{"w", {"cmd"}}
+                           : Base::containsIgnoringCase(title, "tab") || Base::containsIgnoringCase(title, "탭");
   if (!isTab) return false;
   try {
-    const PlimCore::AXSnapshot snapshot = runner.observer->outline({.app = app});
+    const PlimCore::AXSnapshot snapshot = runner.observer->outline({.app = wanted.workplace});
     runner.observer->forget(snapshot.id);
     return PlimCore::AXOutline::find(snapshot.root, {.role = "AXTab"}, 2, snapshot.place(), runner.filter).size() > 1;
   } catch (const std::exception&) {
@@ -258,10 +240,10 @@ bool leavesTabs(CoreRunner& runner, const Action& action, const std::string& app
 /// Whether the application ends with the action, though that does not say so itself.
 bool endsApp(CoreRunner& runner, const Wanted& wanted) {
   if (wanted.inBrowser()) return false;
-  const Action choice = asChoice(runner, wanted.action);
-  if (choice.endsWork() && !wanted.action.endsWork()) return true;
-  return choice.closesWindow() && wanted.workplace && runner.observer &&
-         runner.observer->hasOneWindow(*wanted.workplace) && !leavesTabs(runner, choice, *wanted.workplace);
+  const std::optional<PlimCore::MenuChoice>& item = wanted.chosen;
+  if (item && item->ends() && !wanted.action.endsWork()) return true;
+  return (item ? item->closes() : wanted.action.closesWindow()) && wanted.workplace && runner.observer &&
+         runner.observer->hasOneWindow(*wanted.workplace) && !leavesTabs(runner, wanted);
 }
 
 Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted) {
@@ -275,10 +257,14 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
                                .app = wanted.workplace,
                                .inApp = wanted.app,
                                .endsApp = endsApp(runner, wanted),
-                               .summary = summaryFor(runner, wanted),
-                               .goesOn = wanted.goesOn};
+                               .summary = wanted.summary,
+                               .goesOn = wanted.goesOn,
+                               .chosen = wanted.chosen,
+                               .file = wanted.file};
+  const auto pressed = PlimCore::AgentAsk::pressed.with(pressedBy(runner, wanted));
   Performed done;
-  const StepsTaken steps;
+  const auto result = std::make_shared<PlimCore::StepResult>();
+  const auto bound = PlimCore::StepResult::current.with(result);
   ScreenTurn turn = screenTurn(runner, request, [&](std::optional<PlimCore::ScreenWait::Kind> after) {
     const std::optional<std::string>& place = wanted.app ? wanted.app : wanted.workplace;
     if (wanted.into && place) waitForText(runner, *place, *wanted.into);
@@ -288,7 +274,8 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
   });
   done.admission = std::move(turn.answer.admission);
   done.waited = std::move(turn.waited);
-  done.ways = steps.ways();
+  done.result = *result;
+  if (done.before && done.waited.agent > 0) done.before->focus.text = 0;  // another agent may have written there since
   return done;
 }
 
@@ -311,7 +298,7 @@ ToolResult noting(const Waited& waited, ToolResult result) {
 
 ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Performed done) {
   if (auto* names = wanted.action.as<Action::SetKeyNames>()) return switchKeyNames(runner, *names);
-  if (auto link = fileLink(wanted.action, call.caller, runner.files)) return std::move(*link);
+  if (auto link = fileLink(wanted.action, call.caller, runner.files, wanted.file)) return std::move(*link);
   if (auto vault = vaultOutcome(runner, call.caller, wanted.action)) {
     return followedByKey(runner, call.caller, wanted.action, std::move(*vault));
   }
@@ -327,7 +314,7 @@ ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Pe
                                .app = wanted.workplace,
                                .before = done.before,
                                .replaced = wanted.replaced,
-                               .ways = done.ways});
+                               .result = done.result});
   noteForTrails(runner, call, wanted.action, wanted.workplace, done.typed, result);
   result = notingParts(runner, wanted.action, wanted.password, std::move(result));
   return followedByKey(runner, call.caller, wanted.action, noting(done.waited, std::move(result)));
@@ -339,6 +326,7 @@ ToolResult act(CoreRunner& runner, const Call& call, ActionName name, const Plim
   if (Base::currentStop().stop_requested()) {
     throw ToolFailure("cancelled", "this call was taken back; nothing more of it is done");
   }
+  const Base::Moment::Keeping keeping;
   checkReach(runner, call);  // a step of a kept trail names items that its caller did not
   Wanted wanted = wantedBy(runner, call, name);
   if (auto* names = std::get_if<Action::SetKeyNames>(&wanted.action.value)) {

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "Base/Text/Text.h"
+#include "PlimCore/Actions/KeyMeaning.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/CellPlace.h"
 #include "PlimCore/Outline/Roles.h"
@@ -161,6 +162,14 @@ JSON::Object lasting(const JSON::Object& arguments, const Action& action) {
   return kept;
 }
 
+/// The window that the element is in: a search may have looked through several that show the same.
+PlimTrails::TrailNode windowOf(PlimTrails::TrailNode screen, int64_t handle) {
+  for (PlimTrails::TrailNode& each : screen.children) {
+    if (each.role == PlimTrails::TrailForm::window && PlimTrails::TrailWalk(each).find(handle)) return std::move(each);
+  }
+  return screen;
+}
+
 /// The row around an element, as agents may see it. Its words are kept one by one, by which no filter would know a
 /// secret.
 std::optional<PlimTrails::TrailRowSeen> rowOf(const PlimTrails::TrailNode& screen, int64_t handle,
@@ -175,7 +184,7 @@ std::optional<PlimTrails::TrailRowSeen> rowOf(const PlimTrails::TrailNode& scree
   PlimCore::TextSource source = PlimCore::TextSource::element({}, snapshot.place());
   hide(shown, source, filter);
   if (shown == walk[row->at]) return row;
-  const PlimTrails::TrailNode whole = shownTree(snapshot, filter);
+  const PlimTrails::TrailNode whole = windowOf(shownTree(snapshot, filter), handle);
   return PlimTrails::TrailRows::around(PlimTrails::TrailWalk(whole), *at);
 }
 
@@ -188,13 +197,24 @@ std::optional<bool> turnsOn(const Action& action, const PlimCore::AXNode* elemen
   return element->value == "0";
 }
 
+/// All that a window says, in one row below it.
+std::shared_ptr<const PlimTrails::TrailNode> textsOf(const PlimTrails::TrailNode& window) {
+  const PlimTrails::TrailWalk walk(window);
+  PlimTrails::TrailNode all;
+  for (size_t i = 0; i < walk.size(); i++) {
+    const PlimTrails::TrailNode& each = walk[i];
+    all.children.push_back({each.handle, each.role, each.label, each.value, each.identifier, {}});
+  }
+  return std::make_shared<const PlimTrails::TrailNode>(std::move(all));
+}
+
 /// Finds the action's element, and the application that it lies in. Gives what is around it. Throws NotKept.
 PlimTrails::TrailSeen takeElement(TrailStep& step, const Aim& aim, const Action& action, const CoreRunner& runner,
                                   const PlimTrails::TrailPolicy& policy) {
   std::optional<ElementID> id = ElementID::parse(aim.element);
   std::optional<SnapshotBook::Element> found = id ? runner.seen.element(*id) : std::nullopt;
   if (!found) throw gone;
-  const PlimTrails::TrailNode screen = PlimTrails::TrailNode::of(found->snapshot->root);
+  const PlimTrails::TrailNode screen = windowOf(PlimTrails::TrailNode::of(found->snapshot->root), id->handle);
   std::optional<PlimTrails::TrailRowSeen> row = rowOf(screen, id->handle, *found->snapshot, runner.filter);
   if (row && !row->isTold) {
     throw NotKept{"no word tells its row from the others, so that a run could press another one"};
@@ -207,7 +227,11 @@ PlimTrails::TrailSeen takeElement(TrailStep& step, const Aim& aim, const Action&
   }
   step.target = TrailTarget{aim.argument, std::move(*locator), turnsOn(action, found->snapshot->root.find(id->handle))};
   step.app = TrailApps::plain(found->snapshot->bundleID);
-  return {.row = std::move(row), .element = aim.element, .fields = PlimTrails::TrailForm::before(screen, id->handle)};
+  return {.row = std::move(row),
+          .element = aim.element,
+          .fields = PlimTrails::TrailForm::before(screen, id->handle),
+          .offer = PlimTrails::TrailForm::offerAt(screen, id->handle),
+          .window = textsOf(screen)};
 }
 
 /// A step of a trail with what was seen of it.
@@ -219,14 +243,13 @@ struct Noted {
 /// Keys hand the keyboard on by the order of the fields, and choose from a list by its order: both may be others by
 /// then.
 void noteKeys(TrailStep& step, const Action& action, const CoreRunner& runner, const std::optional<std::string>& app) {
-  const auto* key = action.as<Action::Key>();
   const auto* type = action.as<Action::Type>();
+  const PlimCore::KeyMeaning key = PlimCore::meaningOf(action);
   auto types = [&](char sign) { return type && type->text.find(sign) != std::string::npos; };
-  const bool moves = (key && Base::lower(key->combo.key) == "tab") || types('\t');
+  const bool moves = key.leavesField || types('\t');
   const std::string role = step.after ? step.after->focusedRole.value_or("") : "";
-  constexpr std::string_view counting[] = {"up", "down", "left", "right", "pageup", "pagedown"};
-  const bool counts = key && std::ranges::find(counting, Base::lower(key->combo.key)) != std::end(counting);
-  const bool chooses = ((key || types('\n')) && (hasList(role) || isEntry(role))) || (counts && mayCount(role));
+  const bool chooses =
+      ((action.as<Action::Key>() || types('\n')) && (hasList(role) || isEntry(role))) || (key.moves && mayCount(role));
   if (!app || !step.after || (!moves && !chooses)) return;
   const std::optional<PlimTrails::TrailAfter> now = TrailApps::look(runner, *app);
   if (!now || now->focusedRole != step.after->focusedRole) return;
@@ -236,10 +259,8 @@ void noteKeys(TrailStep& step, const Action& action, const CoreRunner& runner, c
 
 /// Whether the key deletes something that the application does not name, as file managers do with their icons.
 bool deletesUntold(const Action& action, const PlimTrails::TrailStep& step) {
-  const auto* key = action.as<Action::Key>();
-  const std::string name = key ? Base::lower(PlimCore::keyName(key->combo.key)) : "";
   const std::string role = step.after ? step.after->focusedRole.value_or("") : "";
-  return (name == "forwarddelete" || name == "delete") && (role == "AXGroup" || role == "AXUnknown");
+  return PlimCore::meaningOf(action).deletes && (role == "AXGroup" || role == "AXUnknown");
 }
 
 /// The call as a step of a trail. Throws NotKept.
@@ -302,6 +323,7 @@ void noteForTrails(CoreRunner& runner, const Call& call, const Action& action, c
     if (step.into && !(step.after && step.after->isInLine())) step.into->held.reset();
     noted.seen.secret = secretOf(runner, step, typed, app);
     if (typed) noted.seen.held = typed->held;
+    if (typed && typed->seen) noted.seen.window = textsOf(PlimTrails::TrailNode::of(typed->seen->root));
     runner.trails->book.note(caller, policy, [&](auto& recorder) {
       recorder.note(std::move(step), std::move(start), std::move(noted.seen));
     });

@@ -6,6 +6,7 @@
 
 #include "Base/Text/Text.h"
 #include "Base/Threads/Within.h"
+#include "PlimCore/Actions/KeyMeaning.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/CellPlace.h"
 #include "PlimCore/Outline/ElementID.h"
@@ -184,14 +185,12 @@ size_t tabsIn(std::string_view text) { return static_cast<size_t>(std::ranges::c
 
 /// Other keys press nothing, and change nothing at the cursor of a text.
 std::optional<TypedInto> lookAtKey(CoreRunner& runner, const PlimCore::KeyCombo& combo, const std::string& app) {
-  constexpr std::string_view pressing[] = {"return", "enter", "space"};
-  constexpr std::string_view changing[] = {"delete", "forwarddelete", "backspace", "tab", "x", "c", "v", "d", "k"};
-  const std::string key = Base::lower(PlimCore::keyName(combo.key));
-  const bool presses = std::ranges::find(pressing, key) != std::end(pressing);
-  if (!presses && std::ranges::find(changing, key) == std::end(changing)) return std::nullopt;
+  const PlimCore::KeyMeaning key = PlimCore::meaningOf(combo);
+  const bool changes = key.deletes || key.copies || key.pastes || key.leavesField;
+  if (!key.presses && !changes) return std::nullopt;
   TypedInto typed;
-  typed.into.keys = presses ? keysGoTo(runner, app, 0) : cursorPlace(runner, app, focusIn(runner, app));
-  if (presses) typed.into.folder = folderNow(runner, app);
+  typed.into.keys = key.presses ? keysGoTo(runner, app, 0) : cursorPlace(runner, app, focusIn(runner, app));
+  if (key.presses) typed.into.folder = folderNow(runner, app);
   return typed.into.keys ? std::optional(std::move(typed)) : std::nullopt;
 }
 
@@ -253,6 +252,8 @@ std::optional<TypedInto> lookWhere(CoreRunner& runner, const Action& action, con
   typed.secret = mayHide(type ? type->text : set->value, input, type, PlimCore::PlimBrowser::names(*app));
   const bool isPassword = input && input->kind == FieldFocus::password;
   typed.isNearPassword = isPassword || (typed.secret != TrailSecret::none && showsPasswordField(runner, *app));
+  const PlimCore::Actor* agent = PlimCore::Actor::current.get();
+  typed.seen = runner.seen.lastOf(agent ? agent->identity().value_or("") : "", *app);
   return typed;
 }
 

@@ -8,6 +8,7 @@
 #include "Base/Text/Text.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Files/FileShare.h"
+#include "PlimCore/Records/AgentDeeds.h"
 #include "PlimCore/Records/AgentWords.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretFilter.h"
@@ -216,6 +217,10 @@ struct WordsOf {
     return input(Base::joined(keys, "+"));
   }
   Words plain(const Action::Menu& it) const { return input(Base::joined(it.path, " > ")); }
+  Words plain(const Action::Click&) const {
+    const PlimCore::AgentAsk::Pressed* pressed = PlimCore::AgentAsk::pressed.get();
+    return input(pressed ? pressed->element : "");
+  }
   Words plain(const Action::PullFile& it) const {
     return {phrase("%@ 이 Mac의 파일을 가져가려고 해요.%@\n%@", who, why, it.path)};
   }
@@ -239,9 +244,10 @@ struct WordsOf {
 
   Words quits(const std::string& app) const { return {phrase("%@ %@ 앱을 종료하려고 해요.%@", who, app, why)}; }
   Phrase named() const { return phrase("%@ %@을(를) 하려고 해요.%@", who, Base::textOf(step.action.name()), why); }
-  /// Keys and menu items that end work: what they are, and in which application.
+  /// Keys, menu items and clicks are asked about where they end an application.
   Words input(const std::string& what) const {
-    return {phrase("%@\n%@", named(), step.at ? what + " (" + step.at->text() + ")" : what)};
+    const Phrase text = step.at ? quits(step.at->text()).text : named();
+    return {what.empty() ? text : phrase("%@\n%@", text, what)};
   }
 };
 
@@ -267,7 +273,7 @@ Phrase leavingLine(const PlimCore::VaultLeave& leave, const Action& action) {
 /// A yes lets a hidden value out: to the agent, which reads what a command writes, to a site, or from its place.
 bool letsValueOut(const CardStep& step) {
   const bool isOut = step.action.as<Action::Shell>() || (step.at && step.at->origin());
-  return !step.leaving.empty() || (isOut && PlimCore::carriesSecret(step.action));
+  return !step.leaving.empty() || step.fileHides || (isOut && PlimCore::carriesSecret(step.action));
 }
 
 bool turnsReading(char32_t point) {
@@ -393,6 +399,9 @@ PhoneCard card(int64_t id, const CardStep& step) {
   }
   for (const PlimCore::VaultLeave& leave : step.leaving) {
     card.text = phrase("%@\n%@", card.text, leavingLine(leave, step.action));
+  }
+  if (step.fileHides) {
+    card.text = phrase("%@\n%@", card.text, phrase("이 파일에는 에이전트에게 가려진 값이 들어 있어요."));
   }
   if (needsVault(step.action)) {
     for (size_t button = 1; button < card.buttons.size(); button++) card.vault.push_back(static_cast<int64_t>(button));

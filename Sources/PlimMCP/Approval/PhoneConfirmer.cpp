@@ -53,8 +53,6 @@ const std::string queueName = "승인 대기열";
 const std::string choiceName = "Vemo";
 const std::string withdrawnText = ": its agent needs no answer any more";
 
-std::string korean(const PlimWords::Phrase& phrase) { return say(phrase, PlimWords::Lang::ko); }
-
 std::string seconds(double time) { return std::to_string(static_cast<int64_t>(time)); }
 
 /// What the pressed button of a step's card stands for.
@@ -135,7 +133,7 @@ Confirmation PhoneConfirmer::confirm(const Step& step, const std::optional<std::
 
 /// Puts a new card before the person.
 PhoneConfirmer::Shared PhoneConfirmer::begin(const Step& step, const std::optional<std::string>& summary) {
-  Card card = CardWords::card(0, {step.action, step.by, summary, step.at, step.leaving});
+  Card card = CardWords::card(0, {step.action, step.by, summary, step.at, step.leaving, step.fileHides});
   CardWords::showSeen(card, step.action, services_.filter);
   auto ask = PlimCore::AgentAsk::of(step.action, step.by, services_.filter);
   if (ask) card.asked = CardAsk{CardAsk::Agent{std::move(*ask)}};
@@ -240,7 +238,7 @@ void PhoneConfirmer::askQueue(const Step& step, const Card& card, std::stop_toke
   CardDesk& desk = services_.desk;
   const int64_t yes = card.answers.at(PromptAnswer::yes);
   const auto sendHere = [&] {
-    side.question = mirror_->say(std::string(Base::textOf(step.action.name())) + ": " + korean(card.text));
+    side.question = mirror_->say(card.text, std::string(Base::textOf(step.action.name())) + ": ");
     desk.onlyHere(card.id);
   };
   // The queue gets no value, and nobody agrees to what they cannot read.
@@ -401,7 +399,7 @@ void PhoneConfirmer::offerChoice(const Card& card, std::stop_token ended, QueueS
     mirror_->watchChoice(*side.question, ended,
                          [&](int64_t button) { desk.answerElsewhere(card.id, button, choiceName); });
   } else if (!card.value && asksFaceID(card)) {
-    side.question = mirror_->say(korean(card.text));
+    side.question = mirror_->say(card.text);
   }
   desk.onlyHere(card.id);
 }
@@ -495,7 +493,8 @@ bool PhoneConfirmer::asksFaceID(const Card& card) const {
 }
 
 std::optional<PlimCore::AutoApproval> PhoneConfirmer::standingMode(const Card& card) const {
-  if (!card.auto_ || card.takes || card.auto_->button >= card.buttons.size()) return std::nullopt;
+  if (!card.auto_ || (card.takes && !card.mayStayEmpty) || card.auto_->button >= card.buttons.size())
+    return std::nullopt;
   PlimCore::AutoApproval mode = services_.standing();
   bool faceID = needsFaceID(card, static_cast<int64_t>(card.auto_->button));
   return PlimCore::AutoApprove::takes(card.auto_->need, mode, faceID) ? std::optional(mode) : std::nullopt;

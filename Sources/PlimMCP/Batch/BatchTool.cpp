@@ -90,6 +90,7 @@ ToolResult stopped(const ToolResult& result, const Step& step, JSON::Array done)
 }  // namespace
 
 ToolResult batch(CoreRunner& runner, const Call& call) {
+  const std::optional<Observe> observe = ToolArguments::observe(call.arguments);
   const std::vector<Step> steps = stepsOf(call.arguments, runner.policy.agentBatchMaxSteps);
   JSON::Array done;
   ToolResult result;
@@ -105,7 +106,7 @@ ToolResult batch(CoreRunner& runner, const Call& call) {
   answer.erase("via");
   answer["done"] = std::move(done);
   ActionOutline look = lookAfter(steps, runner);
-  look.observe = call.arguments.find("observe");
+  look.observe = observe;
   look.add(answer, runner);
   return {.structured = std::move(answer)};
 }

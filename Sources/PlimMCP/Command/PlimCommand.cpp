@@ -69,11 +69,8 @@ std::optional<JSON> parsed(std::string_view text) {
 /// The schema of an argument; null when the tool takes whatever is given.
 const JSON* schemaOf(const ToolDefinition& tool, const std::string& name) {
   const JSON::Object* properties = propertiesOf(tool);
-  if (!properties) {
-    const JSON* more = tool.inputSchema["additionalProperties"];
-    if (more && more->boolean() == false) throw CommandUsage(tool.name + " takes no arguments");
-    return nullptr;
-  }
+  if (!properties) return nullptr;
+  if (properties->empty()) throw CommandUsage(tool.name + " takes no arguments");
   if (const JSON* schema = properties->find(name)) return schema;
   std::vector<std::string> names;
   for (const auto& [each, schema] : *properties) names.push_back(each);
@@ -111,10 +108,21 @@ Ask::Call call(const std::vector<std::string>& words, const Tools& tools) {
   return call;
 }
 
+JSON::Array contentOf(const JSON& result) {
+  const JSON* content = result["content"];
+  return content && content->array() ? *content->array() : JSON::Array();
+}
+
+/// The tool's own answer, which comes as a text.
+std::optional<JSON> toldIn(const JSON& result) {
+  const JSON::Array content = contentOf(result);
+  const std::optional<std::string> text = content.empty() ? std::nullopt : content.front().textAt("text");
+  return text ? parsed(*text) : std::nullopt;
+}
+
 std::vector<std::string> picturesIn(const JSON& result) {
   std::vector<std::string> pictures;
-  const JSON* content = result["content"];
-  for (const JSON& each : content && content->array() ? *content->array() : JSON::Array()) {
+  for (const JSON& each : contentOf(result)) {
     const std::optional<std::string> data = each.textAt("data");
     if (each.textAt("type") != "image" || !data) continue;
     if (auto png = Base::fromBase64(*data)) pictures.push_back(std::move(*png));
@@ -164,8 +172,8 @@ Printed printed(std::string_view answer, std::string folder, const std::string& 
   if (!read) return unusable("the door's answer is not JSON");
   if (const JSON* error = (*read)["error"]) return unusable(error->textAt("message").value_or("error"));
   const JSON* result = (*read)["result"];
-  const JSON* structured = result ? (*result)["structuredContent"] : nullptr;
-  if (!structured) return unusable("the door's answer has no result");
+  const std::optional<JSON> told = result ? toldIn(*result) : std::nullopt;
+  if (!told) return unusable("the door's answer has no result");
 
   Printed printed;
   JSON::Array paths;
@@ -175,7 +183,7 @@ Printed printed(std::string_view answer, std::string folder, const std::string& 
     paths.push_back(path);
     printed.files.push_back({std::move(path), std::move(png)});
   }
-  JSON shown = *structured;
+  JSON shown = *told;
   if (shown.object() && !paths.empty()) {
     JSON::Object members = *shown.object();
     members["png_files"] = std::move(paths);

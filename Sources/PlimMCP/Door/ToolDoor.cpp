@@ -39,6 +39,7 @@ std::optional<HTTPResponse> foreignOrigin(const HTTPRequest& request) {
 
 ToolDoor::ToolDoor(const MCPServer& server) : server_(server) {
   add({std::string(path()), "POST", [this](const HTTPRequest& request) { return callTools(request); }});
+  add({std::string(path()), "DELETE", [this](const HTTPRequest& request) { return endSession(request); }});
   add({"/healthz", "GET", [](const HTTPRequest&) { return HTTPResponse::text(200, "ok"); }});
 }
 
@@ -51,11 +52,13 @@ void ToolDoor::openTo(std::string token) {
 HTTPResponse ToolDoor::respond(const HTTPRequest& request) const {
   std::string_view target = std::string_view(request.path).substr(0, request.path.find('?'));
   const Route* found = nullptr;
+  std::string allowed;
   for (const Route& route : routes_) {
     bool fits = route.path.ends_with('/') ? target.starts_with(route.path) : target == route.path;
     if (!fits) continue;
     found = &route;
     if (route.method.empty() || route.method == request.method) break;
+    allowed += (allowed.empty() ? "" : ", ") + route.method;
   }
   if (!found) return otherwise_ ? otherwise_(request) : HTTPResponse::text(404, "not found");
   // A page of the web that runs in the person's browser must not reach the tools.
@@ -63,9 +66,9 @@ HTTPResponse ToolDoor::respond(const HTTPRequest& request) const {
   if (target == path() && !origin.empty() && !isLocal(origin))
     return HTTPResponse::text(403, "this Origin may not call");
   if (found->method.empty() || found->method == request.method) return found->answer(request);
-  HTTPResponse refusal = HTTPResponse::text(
-      405, found->otherMethod.empty() ? found->method + " " + std::string(target) : found->otherMethod);
-  refusal.headers["Allow"] = found->method;
+  HTTPResponse refusal =
+      HTTPResponse::text(405, found->otherMethod.empty() ? allowed + " " + std::string(target) : found->otherMethod);
+  refusal.headers["Allow"] = allowed;
   return refusal;
 }
 
@@ -124,6 +127,13 @@ HTTPResponse ToolDoor::stranger(const HTTPRequest& request, const std::string& t
   return challenged(request, doorFailure(401, "unknown_key",
                                          "No agent has this key here; it may have been cut off. Ask the person for a "
                                          "new one."));
+}
+
+HTTPResponse ToolDoor::endSession(const HTTPRequest& request) const {
+  std::variant<Caller, HTTPResponse> caller = callerOf(request);
+  if (auto* refusal = std::get_if<HTTPResponse>(&caller)) return *refusal;
+  server_.endSession(std::get<Caller>(caller));
+  return {200};
 }
 
 HTTPResponse ToolDoor::callTools(const HTTPRequest& request) const {

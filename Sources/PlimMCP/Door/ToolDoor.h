@@ -73,6 +73,7 @@ class ToolDoor : public HTTPDoor {
  private:
   std::optional<Caller> holder(const std::string& token) const;
   HTTPResponse callTools(const HTTPRequest& request) const;
+  HTTPResponse endSession(const HTTPRequest& request) const;
   HTTPResponse stranger(const HTTPRequest& request, const std::string& token) const;
   HTTPResponse challenged(const HTTPRequest& request, HTTPResponse refusal) const;
 

@@ -25,8 +25,6 @@ std::optional<std::string> opened(const CoreRunner& runner, const Action& action
 
 namespace {
 
-bool isDelta(const JSON* observe) { return observe && observe->string() && *observe->string() == "delta"; }
-
 /// What the answer tells of the window and the element with the focus, as lines of an outline.
 std::vector<std::string> toldBy(const JSON& after) {
   std::vector<std::string> lines;
@@ -53,7 +51,7 @@ void shorten(JSON::Object& seen, const JSON& after) {
 /// Without a word about it an outline comes where the agent will want one: after keys and menus only when it knows the
 /// window.
 bool ActionOutline::isWanted(const CoreRunner& runner) const {
-  if (observe) return isDelta(observe) || observe->boolean() == true;
+  if (observe) return observe != Observe::nothing;
   const PlimCore::Actor* actor = PlimCore::Actor::current.get();
   const std::string agent = actor ? actor->identity().value_or("") : "";
   return element || opens || (toFrontmost && in && runner.seen.knows(agent, *in));
@@ -66,15 +64,16 @@ void ActionOutline::add(JSON::Object& answer, CoreRunner& runner) const {
   if (window) arguments["window"] = *window;
   const JSON after = answer.contains("after") ? answer["after"] : JSON();
   std::optional<AfterAction> compared;
-  if (observe ? isDelta(observe) : !opens) {
+  const bool isDelta = observe == Observe::changes;
+  if (observe ? isDelta : !opens) {
     const auto id = element ? PlimCore::ElementID::parse(*element) : std::nullopt;
     compared = {.since = id ? std::optional(id->snapshot) : std::nullopt, .told = toldBy(after)};
   }
   try {
     JSON::Object seen = outline(runner, arguments, compared).members();
     shorten(seen, after);
-    if (!isDelta(observe)) seen.erase("delta");
-    if (isDelta(observe) && !seen.contains("changes") && !seen.contains("delta")) {
+    if (!isDelta) seen.erase("delta");
+    if (isDelta && !seen.contains("changes") && !seen.contains("delta")) {
       seen["delta"] = "the whole outline: you have seen none of this window";
     }
     if (toFrontmost && !observe && seen.textAt("changes") == "") return;

@@ -5,6 +5,7 @@
 
 #include "PlimCore/Actions/Action.h"
 #include "PlimMCP/Runner/CoreRunner.h"
+#include "PlimMCP/Tools/ToolArguments.h"
 
 namespace PlimMCP {
 
@@ -14,7 +15,7 @@ std::optional<std::string> opened(const CoreRunner& runner, const PlimCore::Acti
 
 /// The outline that comes with the answer to an action, so that the agent need not look again.
 struct ActionOutline {
-  const JSON* observe = nullptr;            ///< the argument: true, false or "delta"; null when the call has none
+  std::optional<Observe> observe = {};      ///< what the call asks for
   std::optional<std::string> element = {};  ///< the first one that the action named
   bool opens = false;                       ///< the action brings another application or page to the front
   bool toFrontmost = false;                 ///< it aimed at no element, but at what is in front: keys, a menu

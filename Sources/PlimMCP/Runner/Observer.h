@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "PlimCore/Actions/MenuChoice.h"
 #include "PlimCore/Admission/ActionCheck.h"
 #include "PlimCore/Browser/Block.h"
 #include "PlimCore/Browser/KeptTabs.h"
@@ -85,6 +86,11 @@ class Observer {
   virtual void forget(const std::string& /*snapshot*/) {}
   /// The items under that path. Throws.
   virtual std::vector<PlimCore::MenuEntry> menus(const App& app, const std::vector<std::string>& under) = 0;
+
+  /// The item of a menu that the action chooses, by its path or with a click; missing where it chooses none.
+  virtual std::optional<PlimCore::MenuChoice> chosen(const PlimCore::Action& /*action*/, const App& /*app*/) {
+    return {};
+  }
 
   /// The focus once it holds still, or once the expected application is in front with a window; the last one seen when
   /// that takes too long. `last` is a look that was taken already.

@@ -16,10 +16,10 @@ PlimCore::Actor Caller::actor(PlimCore::AgentDoor door) const {
                                  .standing = {holds}}};
 }
 
-void Caller::settle() {
+void Caller::settle(const std::optional<std::string>& inSession) {
   if (!identity.empty()) return;
   constexpr size_t enough = 24;  // hex digits; the session itself is nobody else's business
-  const std::string which = session ? "session\n" + *session : "client\n" + client.value_or("");
+  const std::string which = inSession ? "session\n" + *inSession : "client\n" + client.value_or("");
   identity = Base::hex(System::sha256(credential + "\n" + conversation.value_or("") + "\n" + which)).substr(0, enough);
 }
 

@@ -48,10 +48,10 @@ struct Caller {
   bool inCommand = false;            ///< it is a program that the agent runs in a shell command
   std::string identity = {};         ///< which agent it is, once that is settled: see PlimCore::Actor::identity
 
-  /// Settles which agent calls, once for all that the call does: by its credential, its conversation and its session,
-  /// or the name that its calls carry where it has no session. The programs in a shell command stay the agent that runs
-  /// it.
-  void settle();
+  /// Settles which agent calls, once for all that the call does: by its credential, its conversation and what its
+  /// sessions tell of it, or the name that its calls carry where it has none. The programs in a shell command stay the
+  /// agent that runs it.
+  void settle(const std::optional<std::string>& inSession);
 
   /// The caller as the one who acts, at that door.
   PlimCore::Actor actor(PlimCore::AgentDoor door) const;

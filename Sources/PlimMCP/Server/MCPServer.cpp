@@ -101,14 +101,14 @@ std::string answerOf(const JSON& id, const std::string& result) {
 
 }  // namespace
 
-MCPServer::MCPServer(std::string version, std::vector<ToolDefinition> tools, ToolRunner& runner, ClientNames& names,
+MCPServer::MCPServer(std::string version, std::vector<ToolDefinition> tools, ToolRunner& runner, Sessions& sessions,
                      size_t places)
     : version_(std::move(version)),
       tools_(std::move(tools)),
       toolList_(listOf(tools_)),
       instructions_(instructions(std::ranges::count(tools_, "tabs", &ToolDefinition::name) > 0)),
       runner_(runner),
-      names_(names),
+      sessions_(sessions),
       running_(places) {}
 
 std::string MCPServer::instructions(bool browser) {
@@ -193,7 +193,7 @@ ToolAnswer MCPServer::initialize(const Asked& asked) const {
                           {"capabilities", capabilities()},
                           {"serverInfo", JSON{{"name", "plim"}, {"version", version_}}},
                           {"instructions", instructions_}});
-  return {.body = written(answer), .session = names_.begin(asked.caller, name)};
+  return {.body = written(answer), .session = sessions_.begin(asked.caller, name)};
 }
 
 std::string MCPServer::call(const Asked& asked, bool isNewer) const {
@@ -205,8 +205,9 @@ std::string MCPServer::call(const Asked& asked, bool isNewer) const {
   const JSON::Object& client =
       objectOr(objectOr(params.find("_meta"), none).find("io.modelcontextprotocol/clientInfo"), none);
   if (!named.client) named.client = cleaned(text(client.find("name")));
-  named.settle();  // before the name may become a guess
-  if (!named.client) named.client = names_.of(caller);
+  const Sessions::Calling calling(sessions_, caller);
+  named.settle(calling.agent());  // before the name may become a guess
+  if (!named.client) named.client = sessions_.nameOf(caller);
   const RunningCalls::Running running(running_, caller, id, isNewer);
   if (running.crowd()) {
     const std::string why = fmt::format(

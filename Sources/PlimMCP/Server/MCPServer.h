@@ -4,9 +4,9 @@
 #include <string>
 #include <vector>
 
-#include "PlimMCP/Server/ClientNames.h"
 #include "PlimMCP/Server/RequestStyle.h"
 #include "PlimMCP/Server/RunningCalls.h"
+#include "PlimMCP/Server/Sessions.h"
 #include "PlimMCP/Server/ToolRunner.h"
 #include "System/Net/Server.h"
 
@@ -23,11 +23,13 @@ struct ToolAnswer {
 class MCPServer {
  public:
   /// `names` and `runner` outlive the server. `places`: how many calls can be under way at once.
-  MCPServer(std::string version, std::vector<ToolDefinition> tools, ToolRunner& runner, ClientNames& names,
+  MCPServer(std::string version, std::vector<ToolDefinition> tools, ToolRunner& runner, Sessions& sessions,
             size_t places = System::Server::mostConnections());
 
   /// Answers one request, or several in a list.
   ToolAnswer handle(const ToolRequest& request, const Caller& caller) const;
+  /// The client is done with the caller's session. What it called goes on.
+  void endSession(const Caller& caller) const { sessions_.end(caller); }
 
   /// What clients are told about plim when they connect. `browser`: this host has one for agents.
   static std::string instructions(bool browser = true);
@@ -52,7 +54,7 @@ class MCPServer {
   const std::string toolList_;
   const std::string instructions_;
   ToolRunner& runner_;
-  ClientNames& names_;
+  Sessions& sessions_;
   mutable RunningCalls running_;
 };
 

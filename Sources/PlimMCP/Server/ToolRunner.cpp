@@ -34,7 +34,10 @@ std::string ToolResult::encoded() const {
     out.append(R"(,{"data":")").append(Base::base64(png)).append(R"(","mimeType":"image/png","type":"image"})");
   }
   out += isError ? R"(],"isError":true)" : R"(],"isError":false)";
-  return out.append(R"(,"resultType":"complete","structuredContent":)").append(value).append("}");
+  out += R"(,"resultType":"complete")";
+  // Some clients show their model this alone where there is any, and the text and the pictures no more.
+  if (pngs.empty()) out.append(R"(,"structuredContent":)").append(value);
+  return out + "}";
 }
 
 }  // namespace PlimMCP

@@ -309,6 +309,7 @@ Action actionOf(ActionName name, Targets& targets, const JSON::Object& arguments
 
 DecodedAction decode(ActionName name, const JSON::Object& arguments) {
   refuseStrange(name, arguments);
+  observe(arguments);  // a wrong one is told before anything is done
   Targets targets(arguments);
   Action action = actionOf(name, targets, arguments);
   return {std::move(action), targets.screenshot()};

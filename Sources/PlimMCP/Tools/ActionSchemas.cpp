@@ -2,6 +2,7 @@
 
 #include "Base/JSON/Record.h"
 #include "PlimMCP/Tools/Schema.h"
+#include "PlimMCP/Tools/ToolArguments.h"
 #include "PlimMCP/Tools/ToolCatalog.h"
 
 namespace PlimMCP::ToolCatalog {
@@ -164,10 +165,16 @@ bool isOneOf(ActionName action, std::initializer_list<ActionName> names) {
 
 }  // namespace
 
+JSON observeSchema() {
+  JSON::Array texts;
+  for (const auto& [each, text] : textsOf(Observe())) texts.push_back(text);
+  return Schema::choice(std::move(texts));
+}
+
 JSON actionSchema(ActionName action) {
   using enum ActionName;
   Own own = ownOf(action);
-  own.members["observe"] = JSON{{"enum", JSON::Array{true, false, "delta"}}};
+  own.members["observe"] = observeSchema();
   own.members["summary"] = text();
   if (isOneOf(action, {click, scroll, drag, hover})) own.members["look"] = flag();
   if (std::ranges::find(PlimCore::mayGoToFrontmost(), action) != PlimCore::mayGoToFrontmost().end()) {

@@ -42,7 +42,8 @@ JSON object(std::string_view description, JSON::Object members, JSON::Array requ
 }
 
 JSON arguments(JSON::Object members, JSON::Array required) {
-  JSON::Object schema = *object({}, std::move(members), std::move(required)).object();
+  JSON::Object schema = *object({}, {}, std::move(required)).object();
+  schema["properties"] = std::move(members);  // also when there are none: some models refuse a tool without
   schema["additionalProperties"] = false;
   return schema;
 }

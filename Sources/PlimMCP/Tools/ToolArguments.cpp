@@ -53,6 +53,14 @@ bool boolean(std::string_view key, const JSON::Object& arguments, bool missing) 
   return *value->boolean();
 }
 
+std::optional<Observe> observe(const JSON::Object& arguments) {
+  const JSON* value = arguments.find("observe");
+  if (!value || value->isNull()) return std::nullopt;
+  const auto wanted = Base::fromText<Observe>(value->string() ? *value->string() : value->encoded());
+  if (!wanted) refuse("observe", "is true, false or delta");
+  return wanted;
+}
+
 std::string sent(const JSON::Object& arguments) {
   if (arguments.empty()) return "the call sent no arguments";
   std::string keys;

@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "Base/JSON/JSON.h"
+#include "Base/JSON/Record.h"
 #include "PlimCore/Actions/Action.h"
 
 namespace PlimMCP {
@@ -17,6 +17,12 @@ using Base::JSON;
 struct ArgumentError : std::runtime_error {
   using std::runtime_error::runtime_error;
 };
+
+/// What an agent wants to read of the window after an action.
+enum class Observe { whole, changes, nothing };
+constexpr auto textsOf(Observe) {
+  return Base::texts<Observe>({{Observe::whole, "true"}, {Observe::nothing, "false"}, {Observe::changes, "delta"}});
+}
 
 /// An action as an agent asked for it.
 struct DecodedAction {
@@ -35,6 +41,9 @@ std::optional<int64_t> integer(std::string_view key, const JSON::Object& argumen
 std::optional<double> number(std::string_view key, const JSON::Object& arguments);
 /// True or false; `missing` when it is not there.
 bool boolean(std::string_view key, const JSON::Object& arguments, bool missing);
+
+/// Missing when the call does not say. Clients send it as a text or as a boolean.
+std::optional<Observe> observe(const JSON::Object& arguments);
 
 /// "the call sent app, text", to end a message with.
 std::string sent(const JSON::Object& arguments);

@@ -123,8 +123,7 @@ ToolDefinition batch() {
   return doer("batch",
               "Run several actions in order in one call when you know the steps without looking between (click a "
               "field, type, return). Stops at the first failure; returns the last step's after",
-              arguments({{"steps", steps}, {"observe", JSON{{"enum", JSON::Array{true, false, "delta"}}}}}, {"steps"}),
-              true);
+              arguments({{"steps", steps}, {"observe", observeSchema()}}, {"steps"}), true);
 }
 
 ToolDefinition tabs() {

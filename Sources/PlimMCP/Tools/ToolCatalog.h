@@ -26,6 +26,8 @@ std::string toolName(PlimCore::ActionName action);
 std::optional<PlimCore::ActionName> action(std::string_view tool);
 /// The arguments of that tool.
 JSON actionSchema(PlimCore::ActionName action);
+/// An argument of each action and of a batch.
+JSON observeSchema();
 
 /// A call that means another operation than its tool's own.
 struct Folded {

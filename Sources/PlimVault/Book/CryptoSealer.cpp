@@ -16,7 +16,12 @@ constexpr std::string_view recoverySigning = "plim recovery signing", recoverySe
 
 }  // namespace
 
-DeviceKey CryptoSealer::me() const { return {{signing_.publicKey()}, {sealing_.publicKey()}}; }
+const CryptoSealer::Keys& CryptoSealer::keys() const {
+  if (read_) std::call_once(isRead_, [this] { keys_.emplace(read_()); });
+  return *keys_;
+}
+
+DeviceKey CryptoSealer::me() const { return {{keys().signing.publicKey()}, {keys().sealing.publicKey()}}; }
 
 VaultKey CryptoSealer::newVaultKey() const { return {Base::randomBytes(keySize)}; }
 
@@ -36,10 +41,10 @@ std::string CryptoSealer::wrap(const VaultKey& key, const DeviceKey& device) con
 
 VaultKey CryptoSealer::unwrap(std::string_view wrapped) const {
   if (wrapped.size() <= pointSize) throw VaultRefusal(VaultRefusal::Kind::cannotOpen);
-  return {System::hpkeUnwrap(sealing_, wrapping, wrapped)};
+  return {System::hpkeUnwrap(keys().sealing, wrapping, wrapped)};
 }
 
-std::string CryptoSealer::sign(std::string_view bytes) const { return signing_.sign(bytes); }
+std::string CryptoSealer::sign(std::string_view bytes) const { return keys().signing.sign(bytes); }
 
 bool CryptoSealer::verify(std::string_view signature, std::string_view bytes, const DeviceKey& by) const {
   return System::signedBy(by.signing.bytes, signature, bytes);

@@ -1,15 +1,24 @@
 #pragma once
 
+#include <functional>
+#include <mutex>
+#include <optional>
+
 #include "PlimVault/Book/VaultSealer.h"
 #include "System/Crypto/P256.h"
 
 namespace PlimVault {
 
-/// The sealer that every device uses: AES-GCM, HPKE, ECDSA and HKDF. It never changes and stores nothing.
+/// The sealer that every device uses: AES-GCM, HPKE, ECDSA and HKDF. It stores nothing.
 class CryptoSealer : public VaultSealer {
  public:
+  struct Keys {
+    System::P256Key signing, sealing;
+  };
   CryptoSealer(System::P256Key signing, System::P256Key sealing)
-      : signing_(std::move(signing)), sealing_(std::move(sealing)) {}
+      : keys_(Keys{std::move(signing), std::move(sealing)}) {}
+  /// With keys that are read when one is needed. What `read` throws passes, and it is called again the next time.
+  explicit CryptoSealer(std::function<Keys()> read) : read_(std::move(read)) {}
 
   DeviceKey me() const override;
   VaultKey newVaultKey() const override;
@@ -24,7 +33,11 @@ class CryptoSealer : public VaultSealer {
   std::unique_ptr<VaultSealer> recoverySealer(std::string_view seed) const override;
 
  private:
-  System::P256Key signing_, sealing_;
+  const Keys& keys() const;
+
+  const std::function<Keys()> read_;
+  mutable std::once_flag isRead_;
+  mutable std::optional<Keys> keys_;  // there once `isRead_`, or from the start
 };
 
 }  // namespace PlimVault

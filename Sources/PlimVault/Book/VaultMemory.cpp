@@ -60,6 +60,13 @@ bool hasAllOf(const VaultEntry& entry, const VaultEntry& other) {
          item.hold <= before.hold && item.plain <= before.plain;
 }
 
+bool haveOneOrigin(const VaultEntry& entry, const VaultEntry& other) {
+  const std::vector<VaultWriting> its = VaultBook::lineOf(entry), others = VaultBook::lineOf(other);
+  return std::ranges::any_of(its, [&](const VaultWriting& each) {
+    return !each.content.empty() && std::ranges::find(others, each.content, &VaultWriting::content) != others.end();
+  });
+}
+
 /// Something is missing, new or another one, and the server counts no more writes than before, or has an entry that
 /// came about in the place of what this device saw.
 bool isTurnedBack(const OpenedVault& vault, const VaultMemory& memory,
@@ -90,8 +97,9 @@ bool isTurnedBack(const OpenedVault& vault, const VaultMemory& memory,
              return !seen.second.mark || seen.second.mark == each.mark;
            });
   };
-  return std::ranges::any_of(
-      vault.entries, [&](const VaultEntry& each) { return each.gone && std::ranges::any_of(*each.gone, isUnseen); });
+  return !memory.entries.empty() && std::ranges::any_of(vault.entries, [&](const VaultEntry& each) {
+    return each.gone && std::ranges::any_of(*each.gone, isUnseen);
+  });
 }
 
 /// Whether the entry went back, for all that this device can tell without what it saw: it is neither that, nor came
@@ -126,6 +134,7 @@ BASE_FIELDS(VaultMemory) {
   field("entries", it.entries);
   field("replaced", it.replaced);
   field("gone", it.gone);
+  field("writes", it.writes, Base::mayBeMissing);
 }
 
 VaultDoubt::VaultDoubt(About about) : SpokenError(whatIsDoubted(about)), about(std::move(about)) {}
@@ -186,6 +195,7 @@ bool VaultBook::isRemembered(const OpenedVault& last, const VaultMemory& memory)
 OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, const VaultMemory& memory,
                                     const VaultSealer& sealer) {
   const std::set<std::string> replaced(memory.replaced.begin(), memory.replaced.end());
+  const OpenedVault shown = vault;
   std::vector<SealedEntry>& boxes = vault.state.entries;
   std::map<std::string, const VaultEntry*> mine;
   std::set<std::string> before;  // all that mine came from
@@ -219,7 +229,11 @@ OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, 
     SealedEntry box = last.state.entries[at];
     VaultEntry entry = last.entries[at];
     entry.gone.reset();  // it tells of other writes
-    const auto its = std::ranges::find(boxes, box.id, &SealedEntry::id);
+    auto its = std::ranges::find(boxes, box.id, &SealedEntry::id);
+    // What it came from lies under another id where somebody brought that back beside something else.
+    const auto from = std::ranges::find_if(
+        vault.entries, [&](const VaultEntry& each) { return isLater(entry, each) && hasAllOf(entry, each); });
+    if (from != vault.entries.end()) its = boxes.begin() + (from - vault.entries.begin());
     VaultEntry* there = its == boxes.end() ? nullptr : &vault.entries[size_t(its - boxes.begin())];
     const std::string digest = digestOf(entry);
     const auto [first, end] = later.equal_range(digest);
@@ -228,12 +242,18 @@ OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, 
       return digestOf(other) == digest || isLater(other, entry);
     };
     if (std::any_of(first, end, hasIt)) continue;
-    // More places may be those that somebody took away.
-    const bool hasMorePlaces = there && there->item.places.size() > entry.item.places.size();
-    if (there && !hasMorePlaces && hasAllOf(*there, entry)) continue;
+    const auto isKept = [&](const VaultEntry& each) {
+      // More places may be those that somebody took away.
+      return each.item.places.size() <= entry.item.places.size() && hasAllOf(each, entry);
+    };
+    if (there && isKept(*there)) continue;
+    // Somebody brought it back beside something else, under another name than it had got since.
+    const auto isBrother = [&](const VaultEntry& each) { return isKept(each) && haveOneOrigin(each, entry); };
+    if (std::ranges::any_of(vault.entries, isBrother)) continue;
     if (there && hasAllOf(entry, *there)) {
       entry.item.name = there->name();
-      *its = sealed(box, last, entry, vault, sealer);
+      box.id = its->id;
+      *its = sealed(box, last, entry, shown, sealer);
       *there = std::move(entry);
       continue;
     }
@@ -244,10 +264,19 @@ OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, 
       }
     }
     if (there) box.id = sealer.newEntryID();
-    boxes.push_back(sealed(box, last, entry, vault, sealer));
+    boxes.push_back(sealed(box, last, entry, shown, sealer));
     vault.entries.push_back(std::move(entry));
   }
-  return vault;
+  if (vault.state == shown.state) return vault;
+  // What the writes of entries left that went, or in whose place another one came, tells other devices what came when.
+  vault = open(std::move(vault.state), vault.key, sealer);
+  std::vector<VaultWriting> gone = shown.entries.empty() ? memory.writes : marksOf(shown);
+  std::erase_if(gone, [&](const VaultWriting& each) { return each.count > shown.state.version; });
+  const std::vector<VaultWriting> kept = marksOf(vault);
+  std::erase_if(gone, [&](const VaultWriting& each) { return std::ranges::find(kept, each) != kept.end(); });
+  VaultState next = vault.state;
+  note(next, vault, sealer, std::move(gone));
+  return open(std::move(next), vault.key, sealer);
 }
 
 VaultMemory VaultBook::leaving(VaultMemory memory) {
@@ -273,6 +302,7 @@ VaultMemory VaultBook::remembering(VaultMemory memory, const OpenedVault& vault,
   }
   memory.entries = std::move(now);
   memory.version = vault.state.version;
+  if (!vault.entries.empty()) memory.writes = newest(marksOf(vault));
 
   const VaultMembers& list = vault.state.members;
   for (const VaultMember& each : before.members) {

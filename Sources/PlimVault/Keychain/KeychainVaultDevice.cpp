@@ -45,15 +45,16 @@ bool KeychainVaultDevice::isMemory(const System::KeychainItem& item) {
 }
 
 CryptoSealer KeychainVaultDevice::sealer() const {
-  const KeychainText keys = text(keysItem);
-  std::optional<DeviceSecrets> secrets = recordOf<DeviceSecrets>(keys);
-  if (!secrets) {
-    const DeviceSecrets made{{System::P256Key::make().raw()}, {System::P256Key::make().raw()}};
-    keys.writeFirst(Base::toJSON(made).encoded());
-    secrets = recordOf<DeviceSecrets>(keys);
-  }
-  return CryptoSealer(System::P256Key::fromRaw(secrets.value().signing.bytes),
-                      System::P256Key::fromRaw(secrets.value().sealing.bytes));
+  return CryptoSealer([keys = text(keysItem)] {
+    std::optional<DeviceSecrets> secrets = recordOf<DeviceSecrets>(keys);
+    if (!secrets) {
+      const DeviceSecrets made{{System::P256Key::make().raw()}, {System::P256Key::make().raw()}};
+      keys.writeFirst(Base::toJSON(made).encoded());
+      secrets = recordOf<DeviceSecrets>(keys);
+    }
+    return CryptoSealer::Keys{System::P256Key::fromRaw(secrets.value().signing.bytes),
+                              System::P256Key::fromRaw(secrets.value().sealing.bytes)};
+  });
 }
 
 std::optional<VaultHeld> KeychainVaultDevice::load() { return recordOf<VaultHeld>(text(heldItem)); }

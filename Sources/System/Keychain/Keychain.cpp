@@ -83,10 +83,7 @@ struct Keychain::Known {
   std::shared_ptr<const KeychainItems> items = std::make_shared<KeychainItems>();
 };
 
-Base::Path Keychain::standardFile() {
-  using namespace Base::PersonFolders;
-  return movedOr(Base::homeFolder() / "Library/Keychains", data() / "plim/keychains") / "login.plim-keychain";
-}
+Base::Path Keychain::standardFile() { return Base::PersonFolders::data() / "plim/keychains/login.plim-keychain"; }
 
 const KeychainItem* Keychain::find(const KeychainItems& items, std::string_view service, std::string_view account) {
   auto found = std::ranges::find_if(

@@ -4,7 +4,6 @@
 #include <fmt/format.h>
 #include <signal.h>
 #include <sys/file.h>
-#include <sys/inotify.h>
 #include <sys/signalfd.h>
 #include <sys/socket.h>
 #include <sys/syscall.h>
@@ -119,37 +118,20 @@ Job Job::read(const Base::Path& description) {
   return job;
 }
 
-/// Notices the end of the person's session: of the display on which this process was started.
-class Session {
- public:
-  Session() {
-    const std::string display = getenv("DISPLAY") ? getenv("DISPLAY") : "";
-    socket_ = folder + ("/X" + display.substr(0, display.find('.')).erase(0, 1));
-    if (!display.starts_with(':') || !answers()) return;  // elsewhere, or none
-    changes_ = Base::Descriptor(inotify_init1(IN_CLOEXEC | IN_NONBLOCK));
-    inotify_add_watch(changes_.get(), folder.c_str(), IN_DELETE);
-  }
-  /// Readable when it may have ended.
-  int descriptor() const { return changes_.get(); }
-  bool ended() const {
-    char events[4096];
-    while (read(changes_.get(), events, sizeof events) > 0) {
-    }
-    return !answers();
-  }
-
- private:
-  bool answers() const {
-    sockaddr_un place{.sun_family = AF_UNIX};
-    socket_.copy(place.sun_path, sizeof place.sun_path - 1);
-    const Base::Descriptor line(socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0));
-    return connect(line.get(), reinterpret_cast<const sockaddr*>(&place), sizeof place) == 0;
-  }
-
-  const std::string folder = "/tmp/.X11-unix";
-  std::string socket_;
-  Base::Descriptor changes_;
-};
+/// Readable once the person's session has ended: the server of the display on which this process was started. Its
+/// socket may outlive it.
+Base::Descriptor endOfSession() {
+  const std::string display = getenv("DISPLAY") ? getenv("DISPLAY") : "";
+  if (!display.starts_with(':')) return {};  // elsewhere, or none
+  sockaddr_un place{.sun_family = AF_UNIX};
+  ("/tmp/.X11-unix/X" + display.substr(1, display.find('.') - 1)).copy(place.sun_path, sizeof place.sun_path - 1);
+  const Base::Descriptor line(socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0));
+  ucred server{};
+  socklen_t size = sizeof server;
+  if (connect(line.get(), reinterpret_cast<const sockaddr*>(&place), sizeof place) < 0) return {};
+  if (getsockopt(line.get(), SOL_SOCKET, SO_PEERCRED, &server, &size) < 0 || server.pid == 0) return {};
+  return Base::Descriptor(int(syscall(SYS_pidfd_open, server.pid, 0)));
+}
 
 /// The keeper's signals. They are blocked and waited for: its program's end, the wish for a new start, the own end. The
 /// end of the session counts as that too.
@@ -166,18 +148,18 @@ class Signals {
   /// The next signal; 0 when none came in that time.
   int next(double seconds) const {
     const Limit limit = Limit::in(seconds);
-    pollfd watched[] = {{signals_.get(), POLLIN, 0}, {session_.descriptor(), POLLIN, 0}};
+    pollfd watched[] = {{signals_.get(), POLLIN, 0}, {session_.get(), POLLIN, 0}};
     while (waitFor(watched, limit) == Woken::ready) {
       signalfd_siginfo signal;
       if (read(signals_.get(), &signal, sizeof signal) == sizeof signal) return static_cast<int>(signal.ssi_signo);
-      if (watched[1].revents && session_.ended()) return SIGTERM;
+      if (watched[1].revents) return SIGTERM;
     }
     return 0;
   }
   static bool isEnd(int signal) { return signal == SIGTERM || signal == SIGINT; }
 
  private:
-  const Session session_;
+  const Base::Descriptor session_ = endOfSession();
   Base::Descriptor signals_;
 };
 
@@ -312,9 +294,9 @@ int LoginAgent::keep(const std::vector<std::string>& arguments) {
 LoginAgent::Answer LoginAgent::start(const Base::Path& description) const {
   try {
     const KeeperPlace place{Job::read(description).label};
-    Base::writeFile(place.entry(), fmt::format("[Desktop Entry]\nType=Application\nName={}\nExec={} keeper {}\n"
+    Base::writeFile(place.entry(), fmt::format("[Desktop Entry]\nType=Application\nName={}\nExec={} {} keeper {}\n"
                                                "NoDisplay=true\n",
-                                               place.label, quoted(keeper_), quoted(description)));
+                                               place.label, quoted(starter_), quoted(keeper_), quoted(description)));
     Pipe output = Pipe::make();
     const Launch launch{
         .program = keeper_, .arguments = {"keeper", description}, .descriptors = {{1, output.writing.get()}}};

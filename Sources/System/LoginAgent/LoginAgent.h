@@ -12,8 +12,9 @@ namespace System {
 /// of a label runs; a new one takes the old one's place. It ends with the display on which it was started.
 class LoginAgent {
  public:
-  /// `keeper` is a program that hands its arguments behind the word "keeper" to `keep`.
-  explicit LoginAgent(Base::Path keeper) : keeper_(std::move(keeper)) {}
+  /// `keeper` is a program that hands its arguments behind the word "keeper" to `keep`. At login `starter` runs it,
+  /// which is given all of that.
+  LoginAgent(Base::Path keeper, Base::Path starter) : keeper_(std::move(keeper)), starter_(std::move(starter)) {}
 
   struct Answer {
     int status = 0;
@@ -31,7 +32,7 @@ class LoginAgent {
  private:
   Answer start(const Base::Path& description) const;
 
-  const Base::Path keeper_;
+  const Base::Path keeper_, starter_;
 };
 
 }  // namespace System

@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <fstream>
 
 #include "Base/Text/Text.h"
 
@@ -31,6 +32,21 @@ bool runs(pid_t process, const Base::Path& program) {
   return stat(linkTo(process).c_str(), &running) == 0 && stat(program.c_str(), &wanted) == 0 &&
          running.st_dev == wanted.st_dev && running.st_ino == wanted.st_ino;
 }
+
+bool runsCopyOf(pid_t process, const Base::Path& program) {
+  if (runs(process, program)) return true;
+  std::ifstream running(linkTo(process), std::ios::binary), wanted(program, std::ios::binary);
+  std::string one(1 << 20, 0), other = one;
+  while (running && wanted) {
+    running.read(one.data(), ssize_t(one.size()));
+    wanted.read(other.data(), ssize_t(other.size()));
+    const auto count = size_t(running.gcount());
+    if (size_t(wanted.gcount()) != count || one.compare(0, count, other, 0, count) != 0) return false;
+  }
+  return running.eof() && wanted.eof();
+}
+
+bool isReplaced() { return programOf(getpid()).string().ends_with(" (deleted)"); }
 
 Base::Path programOf(pid_t process) {
   std::error_code none;

@@ -12,6 +12,10 @@ namespace System {
 
 /// Whether a process of this user runs that file, by whatever name.
 bool runs(pid_t process, const Base::Path& program);
+/// The same, also when it runs a copy.
+bool runsCopyOf(pid_t process, const Base::Path& program);
+/// Whether another file, or none, is now where this process's program was.
+bool isReplaced();
 /// The program of a process; empty when it cannot be told.
 Base::Path programOf(pid_t process);
 /// Who started the process, who started that one, and so on. Whoever lost its parent has the system's for one.

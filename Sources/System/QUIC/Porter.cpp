@@ -16,8 +16,11 @@ namespace {
 /// With so many strangers, or more new ones in a second, each further one first shows that it is where it says.
 constexpr size_t fewStrangers = 8;
 constexpr double newStrangers = 4;
-/// Handshakes under way from one host; each costs a signature.
+/// Handshakes from one host; each costs a signature. So many may be under way, or begin at once, and so many more in a
+/// second.
 constexpr size_t mostHandshakes = 16;
+constexpr double newHandshakes = 4;
+constexpr size_t mostHosts = 1000;  // of which that is known
 constexpr uint64_t proofTime = 10 * NGTCP2_SECONDS;
 
 const uint8_t* bytesOf(std::string_view text) { return reinterpret_cast<const uint8_t*>(text.data()); }
@@ -93,18 +96,29 @@ Verdict Porter::judgeFirst(std::string_view packet, const Address& from) const {
   const std::optional<First> first = this->first(packet, &from);
   if (!first) return {};
   const auto [all, handshakes] = strangers(from.host);
-  if (first->original) return {.welcome = handshakes < mostHandshakes};
+  if (first->original) return {.welcome = handshakes < mostHandshakes && hasRoom(from.host)};
   if (all < fewStrangers && hasRoom()) return {.welcome = true};
   return {.answer = retry(first->head, from)};
 }
 
+bool Porter::Room::take(double most, double more) {
+  const double now = Base::monotonicClock().now();
+  left = std::min(most, left + (now - std::exchange(at, now)) * more);
+  if (left < 1) return false;
+  left--;
+  return true;
+}
+
 bool Porter::hasRoom() const {
   Base::Monitor::Hold hold(monitor_);
-  const double now = Base::monotonicClock().now();
-  room_ = std::min(double(fewStrangers), room_ + (now - std::exchange(roomAt_, now)) * newStrangers);
-  if (room_ < 1) return false;
-  room_--;
-  return true;
+  return room_.take(fewStrangers, newStrangers);
+}
+
+bool Porter::hasRoom(const std::string& host) const {
+  Base::Monitor::Hold hold(monitor_);
+  if (trusted_.contains(host)) return true;
+  if (rooms_.size() >= mostHosts) rooms_.clear();
+  return rooms_[host].take(mostHandshakes, newHandshakes);
 }
 
 std::optional<First> Porter::first(std::string_view packet, const Address* from) const {
@@ -218,6 +232,9 @@ void Porter::remove(const std::shared_ptr<Guest>& guest) {
 void Porter::change(Guest& guest, Standing standing) {
   Base::Monitor::Hold hold(monitor_);
   guest.standing = std::max(guest.standing, standing);
+  if (standing != Standing::trusted) return;
+  if (trusted_.size() >= mostHosts) trusted_.clear();
+  trusted_.insert(guest.host);
 }
 
 void Porter::move(Guest& guest, const Address& to) {

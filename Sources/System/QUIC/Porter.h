@@ -1,7 +1,9 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -69,6 +71,8 @@ class Porter final : public Doorkeeper {
   std::string retry(const ngtcp2_pkt_hd& head, const Address& from) const;
   /// Whether a stranger may begin without showing its address.
   bool hasRoom() const;
+  /// Whether one more may begin from a host that was shown. Those of devices that were let in are always free to.
+  bool hasRoom(const std::string& host) const;
   /// How many connections nobody trusts, in all and without a finished handshake from one host.
   std::pair<size_t, size_t> strangers(const std::string& host) const;
 
@@ -76,7 +80,14 @@ class Porter final : public Doorkeeper {
   const bool takesCalls_;
   mutable Base::Monitor monitor_;
   std::unordered_map<std::string, std::shared_ptr<Guest>> byID_ GUARDED_BY(monitor_);  // and the guests too
-  mutable double room_ GUARDED_BY(monitor_) = 0, roomAt_ GUARDED_BY(monitor_) = 0;     // strangers that may begin now
+  /// For how many there is room now.
+  struct Room {
+    double left = 0, at = 0;
+    bool take(double most, double more);
+  };
+  mutable Room room_ GUARDED_BY(monitor_);                          // for strangers without a shown address
+  mutable std::map<std::string, Room> rooms_ GUARDED_BY(monitor_);  // by hosts that were shown
+  std::set<std::string> trusted_ GUARDED_BY(monitor_);              // hosts
 };
 
 uint64_t nanoseconds();

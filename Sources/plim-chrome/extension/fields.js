@@ -188,6 +188,8 @@
     if (own !== list || isFilling) return;  // the login of the step before goes on meanwhile
     const ofPasskey = (each) => ({...each, name: `${plimWords.passkey}, ${each.name}`});
     entries = [...(answer.logins ?? []), ...(passkeys.choose ?? []).map(ofPasskey)];
+    // Nothing of a password alone goes into a step that asks for the account.
+    if (kind === "account" && !PlimForms.passwordOf(field)) entries = entries.filter(({account, hidden}) => account || hidden);
     const typed = (kind === "account" ? field : kind === "password" && PlimForms.accountOf(field))?.value?.toLowerCase();
     if (typed) entries.sort((a, b) => (b.account.toLowerCase() === typed) - (a.account.toLowerCase() === typed));
     if (!entries.length) return list.say(answer.refused ?? (answer.away ? plimWords.away : plimWords.none));

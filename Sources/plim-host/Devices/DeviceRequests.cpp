@@ -14,6 +14,7 @@
 #include "plim-host/Devices/MacMenus.h"
 #include "plim-host/Devices/Pushes.h"
 #include "plim-host/Devices/VaultMessages.h"
+#include "plim-host/Loop/BrowserShown.h"
 #include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/DeviceScreen.h"
 #include "plim-host/Loop/Host.h"
@@ -81,7 +82,11 @@ void request(const DeviceMessage& message) {
           message, [&](const auto& watch) { watchBrowser(host, link, watch.on.value_or(false)); });
     case MessageKind::browserHand:
       return with<PlimProtocol::BrowserHand>(message, [&](const auto& hand) {
-        if (!isLate(host, client.news.turn)) return browserHanded(host, hand, client.name);
+        // A press counts in the tab that the device shows, whichever turn it is; an answer is to one turn.
+        const bool isAnswer =
+            hand.kind == PlimProtocol::BrowserHand::Kind::done || hand.kind == PlimProtocol::BrowserHand::Kind::decline;
+        const bool isShown = client.watchesBrowser && host.browser.last && host.browser.last->tab == hand.tab;
+        if ((isShown && !isAnswer) || !isLate(host, client.news.turn)) return browserHanded(host, hand, client.name);
         logLine("browser turn: " + client.name + " answered the turn before; left out");
       });
     default:

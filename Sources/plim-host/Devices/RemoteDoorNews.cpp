@@ -11,6 +11,7 @@
 #include "plim-host/Loop/Client.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/RemoteDoorState.h"
+#include "plim-host/Start/CommandLine.h"
 
 namespace plim_host {
 namespace {
@@ -21,7 +22,8 @@ using PlimWords::phrase;
 
 PlimProtocol::RemoteDoor state(const Host& host) {
   const PlimCore::RemoteDoorWatch& door = host.remoteDoor.watch;
-  return {door.open, door.signIns, door.active(Base::monotonicClock().now(), host.policy), door.client};
+  const bool isOpen = door.open && !host.closedDoors.contains(host.launch.mcpRemotePort);
+  return {isOpen, door.signIns, door.active(Base::monotonicClock().now(), host.policy), door.client};
 }
 
 /// Tells every device what is new; false when nothing is.
@@ -88,7 +90,7 @@ void sendRemoteDoor(Host& host, const Client& client) {
 }
 
 void lookAtRemoteDoor(Host& host) {
-  if (host.remoteDoor.told && host.remoteDoor.told->active && changed(host)) host.post(lookAnew());
+  if (host.remoteDoor.told && changed(host)) host.post(lookAnew());
 }
 
 }  // namespace plim_host

@@ -20,7 +20,7 @@ Event relayLine(std::optional<std::string> why);
 Event signInStolen(std::string asker);
 /// For a device that has just come.
 void sendRemoteDoor(Host& host, const Client& client);
-/// A moment has passed: a door that was active may be quiet now.
+/// A moment has passed: a door that was active may be quiet now, or could open at last.
 void lookAtRemoteDoor(Host& host);
 
 }  // namespace plim_host

@@ -29,7 +29,8 @@ using PlimWords::Lang;
 using PlimWords::phrase;
 using Result = UnlockState::Result;
 
-constexpr uint16_t shiftKey = 56;
+constexpr uint16_t shiftKey = 56, backspaceKey = 51;
+constexpr int mostTyped = 16;  // letters that somebody left in the field, as by waking the screen with keys
 constexpr int64_t cardID = PlimCore::PersonCardID::unlockWire;
 
 struct UnlockFile {
@@ -119,6 +120,10 @@ struct Try {
     }
     // The password goes to the lock screen alone, never to whatever is in front behind it.
     try {
+      // Escape would empty the field at once, and closes some locks.
+      for (int letter = 0; letter < mostTyped && session.locked() && session.isKeyboardTaken(); letter++) {
+        for (bool down : {true, false}) keyboard.key(backspaceKey, down, 0);
+      }
       for (const Action& each : {*typing, Action{Action::Key{{.key = "return"}}}}) {
         if (!session.locked()) return Result::unlocked;
         if (!session.isKeyboardTaken()) return Result::notTyped;

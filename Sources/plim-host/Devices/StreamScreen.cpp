@@ -8,6 +8,7 @@
 #include "Base/Threads/Task.h"
 #include "Base/Threads/Within.h"
 #include "Desktop/Apps/Apps.h"
+#include "Desktop/Clipboard/Clipboard.h"
 #include "Desktop/Input/Input.h"
 #include "Desktop/Session/Session.h"
 #include "Desktop/Windows/Windows.h"
@@ -161,11 +162,25 @@ void StreamScreen::carryOut(PlimCore::Action action, const Actor& by) {
   using PlimCore::Action;
   const bool opens = action.as<Action::OpenApp>() || action.as<Action::OpenURL>();
   const bool types = action.as<Action::Type>() || action.as<Action::Key>(), chooses = action.as<Action::Menu>();
-  const auto work = [this, types, chooses, action = std::move(action), by, stop = Base::currentStop()] {
+  const bool pastes = action == Action{Action::Key{{"v", {"cmd"}}}};
+  const auto work = [this, types, chooses, pastes, action = std::move(action), by, stop = Base::currentStop()] {
     const bool isForFront = types || (chooses && shown());
-    if (!stop.stop_requested() && (!isForFront || reaches(std::nullopt))) core_.submit({.action = action, .by = by});
+    if (stop.stop_requested() || (isForFront && !reaches(std::nullopt))) return;
+    const std::function<void()> wait = pastes ? awaitingPaste() : [] {};
+    core_.submit({.action = action, .by = by});
+    wait();
   };
   opens ? void(opens_.post(work)) : inputs_.put("action", work);
+}
+
+std::function<void()> StreamScreen::awaitingPaste() const {
+  constexpr double longest = 1, unknown = 0.3, step = 0.01;  // seconds
+  const int32_t pid = desktop_.windows->active().value_or(Desktop::Window()).pid;
+  const std::optional<int64_t> before = desktop_.clipboard->takes(pid);
+  return [=, this] {
+    if (!before) return void(Base::pause(Base::monotonicClock(), unknown));
+    Base::within(longest, step, [&] { return desktop_.clipboard->takes(pid) != before; });
+  };
 }
 
 void StreamScreen::point(const DeviceMessage& message) {

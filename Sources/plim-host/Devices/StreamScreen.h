@@ -65,6 +65,9 @@ class StreamScreen final : public DeviceScreen {
   void act(const DeviceMessage& message);
   void point(const DeviceMessage& message);
   void carryOut(PlimCore::Action action, const PlimCore::Actor& by);
+  /// Before a device pastes: what follows waits with the answer until the program in front has the text, which it
+  /// fetches by itself, in place of overtaking it.
+  std::function<void()> awaitingPaste() const;
   /// Has what the person sees in front, so that their input goes there: at a place, or where the keyboard is. False
   /// where it would go elsewhere.
   bool reaches(const std::optional<Desktop::Point>& at);

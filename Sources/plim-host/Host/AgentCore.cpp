@@ -10,9 +10,10 @@
 #include "Desktop/Apps/Apps.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimHost/Browser/BrowserFile.h"
-#include "PlimHost/Devices/Guards.h"
 #include "PlimHost/Log/Log.h"
-#include "PlimHost/Person/StopFile.h"
+#include "PlimHost/Service/ServiceCommands.h"
+#include "PlimHost/Settings/Guards.h"
+#include "PlimHost/Settings/StopFile.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimHost/Shell/ShellRun.h"
 #include "PlimMCP/Runner/CoreRunner.h"
@@ -90,6 +91,17 @@ PlimMCP::PersonDesk::Pick cardOf(const std::string& command) {
           .value = start == shown ? std::nullopt : std::optional(shown)};
 }
 
+/// Only an installed plim starts again by itself.
+bool restartsOnYes(Base::Task& restart, PlimMCP::PhoneConfirmer& desk, const PlimCore::Policy& policy) {
+  if (!System::isReplaced() || !ServiceCommands::isThisProcess()) return false;
+  const PlimMCP::PersonDesk::Pick card{.key = "restart",
+                                       .text = phrase("plim를 다시 시작할까요? 프로그램이 바뀌었어요."),
+                                       .buttons = {phrase("나중에"), phrase("지금 다시 시작")}};
+  if (!agrees(desk, card)) return false;
+  restart = ServiceCommands::restartSoon(policy);
+  return true;
+}
+
 /// Whether the process runs in an agent's command, or in a terminal in which one has worked.
 bool isAgents(pid_t process, const PlimCore::SessionCore& core) {
   return System::isInAgentShell(process) || System::isUnder(core.agentsTerminals(), process);
@@ -146,6 +158,8 @@ AgentCore::AgentCore(const Ground& ground, HostSecrets& secrets, HostReports& re
       commands(CommandLeave::give(
           {.isAgents = [this, &desktop](pid_t process) { return mayBeAgents(process, core, *desktop.desktop.apps); },
            .agrees = [&answers](const auto& command) { return agrees(answers.confirmer, cardOf(command)); },
+           .restarts = [this, &answers,
+                        &policy = ground.policy] { return restartsOnYes(restart, answers.confirmer, policy); },
            .loosens = [this](const auto& file, const auto& bytes) { return guard.loosens(file, bytes); },
            .log = logLine})),
       person(Desktop::watchPerson([this, &desktop](const Desktop::PersonInput::Touch& touch) {

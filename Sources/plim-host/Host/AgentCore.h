@@ -3,8 +3,8 @@
 #include "Desktop/Input/PersonInput.h"
 #include "PlimCore/Session/SessionCore.h"
 #include "PlimHost/Log/HostLog.h"
-#include "PlimHost/Person/CommandLeave.h"
-#include "PlimHost/Person/SettingsGuard.h"
+#include "PlimHost/Settings/CommandLeave.h"
+#include "PlimHost/Settings/SettingsGuard.h"
 #include "plim-host/Host/Capability.h"
 #include "plim-host/Host/Ground.h"
 
@@ -28,6 +28,7 @@ struct AgentCore : Capability {
   HostLog log;
   SettingsGuard guard;
   PlimCore::SessionCore core;
+  Base::Task restart;                            ///< of the host, for a program that took its own one's place
   std::unique_ptr<System::LocalLine> commands;   ///< of the person, which change what the guard guards
   std::unique_ptr<Desktop::PersonInput> person;  ///< holds agents back
 };

@@ -30,13 +30,14 @@ std::shared_ptr<VaultGate> lockOf(const Policy& policy) {
   return std::make_shared<VaultGate>(lock.on, lock.idle, Base::bootClock());
 }
 
-bool lacksKey(const System::Keychain& keychain) {
+/// Whether it waits for the person's password.
+bool isSealed(const System::Keychain& keychain) {
   try {
     keychain.items();
-  } catch (const System::KeychainProblem& problem) {
-    return problem.status == System::keychainLocked;
+    return false;
+  } catch (const System::KeychainProblem&) {
+    return System::KeychainKeys::own().waits();
   }
-  return false;
 }
 
 /// What the filter has to know of the vault; from then on the store keeps the digests in step itself. False when it
@@ -49,7 +50,7 @@ bool readValues(const HostVault& vault, const Policy& policy, bool begins, std::
     if (told != error.what()) {
       told = error.what();
       logLine("vault: digests not read (" + told + "); " +
-              (lacksKey(*vault.keychain) ? "agents see nothing until it opens"
+              (isSealed(*vault.keychain) ? "agents see nothing until it opens"
                                          : "what was kept there since it was read shows, unless it looks like a key"));
     }
     return false;
@@ -104,7 +105,7 @@ bool lookAtShared(std::optional<std::vector<PlimCore::KeptSecret>>& items, const
 void followValues(const HostVault& vault, const Policy& policy, double lookEvery,
                   const std::function<void()>& changed) {
   if (isShared(vault)) {
-    const bool isBlind = lacksKey(*vault.keychain);
+    const bool isBlind = isSealed(*vault.keychain);
     expectValues(vault);
     vault.sight->set(isBlind);
   }
@@ -125,7 +126,7 @@ void followValues(const HostVault& vault, const Policy& policy, double lookEvery
   bool isInKeyring = false;
   for (bool isRead = false, isFirst = true; !Base::currentStop().stop_requested(); isFirst = false) {
     watch.begin();
-    const bool isBlind = lacksKey(*vault.keychain);  // before it is read: with the key that comes now nothing was yet
+    const bool isBlind = isSealed(*vault.keychain);  // before it is read: with the key that comes now nothing was yet
     const std::optional<std::vector<std::string>> now = revisionsIn(*vault.keychain);
     if (std::exchange(items, now) != now || !now || !isRead) {
       isRead = readValues(vault, policy, !isRead, told);

@@ -34,8 +34,8 @@ namespace plim_host {
 
 struct Host;
 
-/// Whether agents may see anything: not before it was looked whether the vault can be read, and not while its key is
-/// missing. Any thread may call.
+/// Whether agents may see anything: not before it was looked whether the vault can be read, and not while its key waits
+/// for the person's password. Any thread may call.
 class VaultSight {
  public:
   /// Waits for the first look.

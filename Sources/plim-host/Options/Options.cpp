@@ -10,9 +10,9 @@
 #include "Base/Files/NotFlushed.h"
 #include "Base/UnlessEmpty.h"
 #include "PlimCore/Settings/Policy.h"
-#include "PlimHost/Devices/Guards.h"
 #include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Settings/Guards.h"
 #include "PlimLink/QUICLink.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/MessageKind.h"
@@ -32,11 +32,12 @@ using PlimProtocol::HostOptions;
 using PlimProtocol::MessageKind;
 using PlimWords::Lang;
 
-/// What was typed can be a secret, so only a value that the row offers is told.
+/// What was typed can be a secret, so only what the row offers to pick or to press is told.
 std::string logged(const ChangeOption& change, const HostOptions& options) {
   const HostOption* row = options.row(change.id);
-  const bool isOffered =
-      row && std::ranges::any_of(row->choices, [&](const HostOption::Choice& each) { return each.id == change.value; });
+  const auto isIt = [&](const HostOption::Choice& each) { return each.id == change.value; };
+  const bool isOffered = row && (std::ranges::any_of(row->choices, isIt) || (row->action && isIt(*row->action)) ||
+                                 change.value == HostOption::shows || change.value == HostOption::opens);
   return fmt::format("option {} = {}", change.id, isOffered ? change.value : "…");
 }
 
@@ -122,7 +123,7 @@ std::optional<Outcome> changed(Host& host, const ChangeOption& change, const std
     logLine(asked + ": not taken, " + *refusal);
     return Outcome{false, *std::move(refusal)};
   }
-  if (!options.accepts(change) || entry == host.optionBook.end() || !(entry->pick || entry->later || entry->laterFor)) {
+  if (!options.accepts(change) || entry == host.optionBook.end() || !entry->pick) {
     logLine(asked + ": nothing to do");
     if (const auto client = host.clients.find(asker.device.value_or(0)); asker.device && client != host.clients.end()) {
       sendOptions(host, client->second);
@@ -135,18 +136,15 @@ std::optional<Outcome> changed(Host& host, const ChangeOption& change, const std
     return thrownBy(error, row, isBeside, lang);
   };
   try {
-    if (!entry->pick) {
-      if (std::function<void()> work =
-              entry->later ? entry->later(host, change, who) : entry->laterFor(host, change, who, asker)) {
-        readVault(host, VaultJob{asker, std::move(work), [=](const auto& error) { return thrown(error).said; }});
-        return std::nullopt;
-      }
-    } else {
-      Guards::noting(keyOf(host, asker), [&] { entry->pick(host, change, who); });
-      // It gets them in any case, so that a switch shows what became of it.
-      const auto client = host.clients.find(asker.device.value_or(0));
-      if (client != host.clients.end()) client->second.options.reset();
+    OptionPick::Work work;
+    Guards::noting(keyOf(host, asker), [&] { work = entry->pick(host, change, who, asker); });
+    if (work) {
+      readVault(host, VaultJob{asker, std::move(work), [=](const auto& error) { return thrown(error).said; }});
+      return std::nullopt;
     }
+    // It gets them in any case, so that a switch shows what became of it.
+    const auto client = host.clients.find(asker.device.value_or(0));
+    if (client != host.clients.end()) client->second.options.reset();
   } catch (const std::exception& error) {
     outcome = thrown(error);
     if (!outcome.isDone) return outcome;

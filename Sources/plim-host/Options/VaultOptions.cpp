@@ -41,7 +41,13 @@ std::vector<HostOption> lockRows(const Host& host, Lang lang) {
   const bool isOn = host.vault.gate->isOn(), isOpen = host.vault.gate->isOpen();
   const RowPlace place{"vaultLock", vault, "금고 잠금"};
   HostOption row = place.row(lang, say(PlimWords::phraseOf(!isOn ? "꺼짐" : isOpen ? "열림" : "잠김"), lang));
-  if (!isOn) {
+  if (System::KeychainKeys::own().waits()) {
+    row = place.row(lang, say(phrase("로그인 암호를 넣을 때까지 에이전트는 아무것도 보지 못해요"), lang));
+    row.action =
+        RowChoice{opensVault, "열기", "데스크톱의 키링이 잠겨 있어서, 로그인 암호로 금고의 열쇠를 열어요"}.in(lang);
+    row.action->owner = true;
+    row.waits = true;
+  } else if (!isOn) {
     row.change = HostOption::Change::elsewhere;
     row.how = say(phrase("자동 잠금에서 켜요"), lang);
   } else if (isOpen) {
@@ -61,6 +67,9 @@ std::vector<HostOption> lockRows(const Host& host, Lang lang) {
 
 HostOptionEntry lockEntry() {
   auto pick = [](Host& host, const ChangeOption& change, const std::string& who) {
+    if (System::KeychainKeys::own().waits()) {  // a device has no password to give
+      throw OptionRefused(phrase("이 금고는 이 컴퓨터에서 로그인 암호를 넣어야 열려요"));
+    }
     logLine("vault: " + change.value + " by " + who);
     if (change.value == opensVault) {
       host.vault.gate->open();
@@ -69,26 +78,6 @@ HostOptionEntry lockEntry() {
     }
   };
   return {.id = "vaultLock", .rows = lockRows, .pick = pick};
-}
-
-/// Agents see nothing of the screen without the key.
-HostOptionEntry keyEntry() {
-  const auto rows = [](const Host&, Lang lang) -> std::vector<HostOption> {
-    if (!System::KeychainKeys::own().waits()) return {};
-    HostOption row = RowPlace{"vaultKey", vault, "금고 열쇠"}.row(
-        lang, say(phrase("로그인 암호를 넣을 때까지 에이전트는 아무것도 보지 못해요"), lang));
-    row.action =
-        RowChoice{opensVault, "열기", "데스크톱의 키링이 잠겨 있어서, 로그인 암호로 금고의 열쇠를 열어요"}.in(lang);
-    row.action->owner = true;
-    row.waits = true;
-    return {row};
-  };
-  const auto pick = [](Host&, const ChangeOption&, const std::string&) {
-    if (System::KeychainKeys::own().waits()) {
-      throw OptionRefused(phrase("이 금고는 이 컴퓨터에서 로그인 암호를 넣어야 열려요"));
-    }
-  };
-  return {.id = "vaultKey", .rows = rows, .pick = pick};
 }
 
 std::vector<HostOption> idleRows(const Host& host, Lang lang) {
@@ -158,7 +147,7 @@ std::vector<HostOption> useRows(const Host& host, Lang lang) {
 
 }  // namespace
 
-HostOptionEntries vaultLockOptions() { return {keyEntry(), lockEntry(), idleEntry()}; }
+HostOptionEntries vaultLockOptions() { return {lockEntry(), idleEntry()}; }
 
 HostOptionEntries vaultUseOptions() { return {{.id = "vaultUses", .rows = useRows, .many = true}}; }
 

@@ -4,9 +4,9 @@
 #include "Base/UnlessEmpty.h"
 #include "PlimCore/Secrets/SecretRef.h"
 #include "PlimCore/Vault/ChangedNote.h"
-#include "PlimHost/Devices/Guards.h"
 #include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Settings/Guards.h"
 #include "PlimHost/Vault/VaultPlaces.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/Options.h"
@@ -41,8 +41,7 @@ void take(Host& host, const std::shared_ptr<const VaultSnapshot>& snapshot) {
       refreshDigests(store);
       foldPasskeys(store, policy);
     } catch (const std::exception& error) {
-      logLine("vault: digests not read (" + std::string(error.what()) +
-              "); what was kept there since it was read shows, unless it looks like a key");
+      logLine("vault: digests not read (" + std::string(error.what()) + ")");
     }
   });
 }

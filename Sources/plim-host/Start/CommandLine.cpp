@@ -14,17 +14,17 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Devices/DeviceCommands.h"
-#include "PlimHost/Devices/Guards.h"
 #include "PlimHost/Keys/AgentKeyFile.h"
 #include "PlimHost/Keys/GrantFile.h"
 #include "PlimHost/Keys/HandoffKeyFile.h"
 #include "PlimHost/Keys/HandoffOperationFile.h"
 #include "PlimHost/Log/Log.h"
-#include "PlimHost/Person/CommandLeave.h"
 #include "PlimHost/Reach/RelayUsage.h"
 #include "PlimHost/Service/HostKey.h"
 #include "PlimHost/Service/Launcher.h"
 #include "PlimHost/Service/ServiceCommands.h"
+#include "PlimHost/Settings/CommandLeave.h"
+#include "PlimHost/Settings/Guards.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimHost/Vault/VaultImport.h"
 #include "PlimHost/VaultInput/VaultInputCommand.h"
@@ -195,8 +195,8 @@ std::span<const SubCommand> subCommands() {
           2},
       SubCommand{"tokens", GrantFile::command, true, "[revoke <id|all>]",
                  "lists the sign-ins of agents from elsewhere, or ends one", 2},
-      SubCommand{"vault", VaultImport::command, true, "import FILE", "takes in what another password manager exported",
-                 2},
+      SubCommand{"vault", VaultImport::command, true, "import FILE [--without-notes]",
+                 "takes in what another password manager exported", 3},
       SubCommand{"vault-input", VaultInputCommand::command, true,
                  "[keychain <absolute-new-path> | initialize <absolute-existing-keychain-path> | grants | grant "
                  "<key-id> <name> --agents all [--shelf <name>]... | revoke <key-id> <name> | remove-copies]",
@@ -255,6 +255,12 @@ std::optional<int> runSubCommand(const Arguments& arguments) {
     if (leave.refusal) {
       fmt::print(stderr, "{}\n", *leave.refusal);
       return notAllowed;
+    }
+    if (leave.restarts) {
+      const bool isAll = arguments[0] == "service" && arguments.size() > 1 && arguments[1] == "restart";
+      fmt::print(stderr, "plim starts anew, as its program was replaced.{}\n",
+                 isAll ? "" : " Nothing else was done; run this once more.");
+      return isAll ? 0 : notAllowed;
     }
   }
   int status = 0;

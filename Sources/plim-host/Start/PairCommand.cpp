@@ -16,6 +16,7 @@
 #include "PlimHost/Log/HostRunFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Person/OwnLanguage.h"
+#include "PlimHost/Service/ServiceCommands.h"
 #include "PlimLink/KeyFingerprint.h"
 #include "PlimProtocol/Messages/Pairing.h"
 #include "PlimWords/Phrase.h"
@@ -113,7 +114,7 @@ int pairDevice(const std::vector<std::string>& arguments) {
       .title = said(phrase("plim 기기 추가")),
       .heading = said(phrase("iPhone의 plim 앱에서\n이 QR을 찍으세요")),
       .note = said(phrase("찍은 폰만 이 Mac을 보고 조작할 수 있어요.")),
-      .codeName = said(phrase("페어링 QR")),
+      .codeName = said(phrase("폰 카메라로 찍는 코드예요")),
       .waiting = said(phrase("기다리는 중")),
       .left = [&] { return std::max(0.0, own.offer.until.since1970 - Base::Date::now().since1970); },
       .leftText =
@@ -133,7 +134,12 @@ int pairDevice(const std::vector<std::string>& arguments) {
 void PairingWindow::open(const std::vector<std::string>& hostFlags) {
   if (shown_) shown_->signal(SIGTERM);
   System::Launch launch{.program = "/proc/self/exe", .arguments = {"pair"}, .descriptors = {{1, 1}, {2, 2}}};
-  launch.arguments.insert(launch.arguments.end(), hostFlags.begin(), hostFlags.end());
+  // No others: the host may have come up in spite of one that this build does not know.
+  for (const char* each : {"--port", "--identity", "--password"}) {
+    if (const auto value = ServiceCommands::value(each, hostFlags)) {
+      launch.arguments.insert(launch.arguments.end(), {each, *value});
+    }
+  }
   shown_ = std::make_unique<System::Child>(launch);
   shown_->letGo();
 }

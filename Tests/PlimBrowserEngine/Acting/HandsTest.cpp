@@ -494,6 +494,89 @@ TEST_F(HandsTest, TypesLinesOfCodeAsTheyAre) {
   EXPECT_EQ(title(), R"("def f(x):\n>if x:\n>>return 1\n>return 2\n")");
 }
 
+/// Editors of wikis begin the next item of a list by themselves, and leave a paste to the browser.
+TEST_F(HandsTest, TypesListsAsTheyAre) {
+  for (const char* style : {"", "font-family:monospace"}) {
+    SCOPED_TRACE(style);
+    show("<textarea aria-label=Page style='" + std::string(style) + R"html('>Before
+</textarea><script>const page = document.querySelector('textarea')
+      page.setSelectionRange(7, 7)
+      page.onkeydown = e => { if (e.key === 'Enter') { e.preventDefault(); page.setRangeText('\n* ', page.selectionStart, page.selectionEnd, 'end') } }
+      </script><button onclick="document.title = JSON.stringify(page.value)">Save</button>)html");
+    browser->key({"tab", {}}, "m1");
+    browser->type("* one\n* two\n\nEnd", "m1");
+    click("Save");
+    EXPECT_EQ(title(), R"("Before\n* one\n* two\n\nEnd")");
+    click("Page");
+    browser->key({"end", {"ctrl"}}, "m1");
+    browser->type("a\nb\n", "m1");
+    click("Save");
+    EXPECT_EQ(title(), R"("Before\n* one\n* two\n\nEnda\nb\n* ")") << "a Return at the end is pressed";
+  }
+}
+
+TEST_F(HandsTest, TellsOfADragThatMovedNothing) {
+  show(R"html(<p>Card</p><div aria-label=Done role=group style="height:90px">Done<script>
+    onmouseup = () => { if (document.title) document.querySelector('div').append(document.querySelector('p')) }</script>)html");
+  const auto notes = [&] {
+    browser->drag(find("Card"), find("Done"));
+    return Base::joined(browser->focus("m1")->notes, " ");
+  };
+  EXPECT_THAT(notes(), HasSubstr("the drag may not have taken"));
+  serve("/moves", "<title>moves</title>" + pages["/m1"]);
+  browser->open(server.address() + "/moves", "m1");
+  EXPECT_EQ(notes(), "");
+  show("<div role=combobox tabindex=0>Colour</div>");
+  EXPECT_THAT(refusal([&] { browser->setValue(find("Colour"), "Red", {}); }), HasSubstr("it opens by a press"));
+}
+
+/// Such an editor has its text apart, draws it anew with each key, and looks only a moment later what else came.
+TEST_F(HandsTest, TypesIntoAnEditorThatReadsItsPageLate) {
+  show(R"html(<title>-</title><div id=page contenteditable role=textbox aria-label=Notes><pre>.</pre></div><script>
+    let text = '.', late
+    const draw = () => { page.innerHTML = text.split('\n').map(() => '<pre></pre>').join('')
+      text.split('\n').forEach((it, i) => page.children[i].textContent = it || '\u200B')
+      getSelection().collapse(page.lastChild, 1) }
+    const add = it => { clearTimeout(late); text += it; draw() }
+    page.onkeypress = e => { e.preventDefault(); add(e.key === 'Enter' ? '\n' : e.key) }
+    page.onpaste = e => { e.preventDefault(); add(e.clipboardData.getData('text/plain')) }
+    page.oninput = () => { clearTimeout(late); late = setTimeout(() => text = page.innerText, 80) }</script>
+    <button onclick="document.title = JSON.stringify(text)">Save</button>)html");
+  click("Notes");
+  browser->key({"end", {}}, "m1");
+  browser->type("one", "m1");
+  browser->type(" line\ntwo\n", "m1");
+  click("Save");
+  EXPECT_EQ(title(), R"(".one line\ntwo\n")");
+}
+
+TEST_F(HandsTest, PressesWordsOnAShapeThatTakesThePress) {
+  show(R"html(<title>-</title><svg width=300 height=90>
+    <g onclick="document.title = 'delay'"><rect width=120 height=30 /><g pointer-events=none><text x=9 y=20>delay</text></g></g>
+    <g transform="translate(0,40)"><rect width=120 height=30 /><text x=9 y=20 pointer-events=none>under</text></g>
+    <rect y=40 width=120 height=30 fill=red /></svg>)html");
+  click("delay");
+  EXPECT_EQ(title(), "delay");
+  EXPECT_THAT(refusal([&] { click("under"); }), HasSubstr("it is under"));
+}
+
+/// Editors of code show an empty line so, and take the keys elsewhere.
+TEST_F(HandsTest, PressesAnEmptyLine) {
+  show(R"html(<title>-</title><div style="cursor:text" onmousedown="document.title = 'in'">
+    <pre>&#8203;</pre></div>)html");
+  browser->click(find("\u200B"), PlimCore::MouseButton::left, 1);
+  EXPECT_EQ(title(), "in");
+}
+
+TEST_F(HandsTest, HoldsTheKeysOfAShortcut) {
+  show(R"html(<title>-</title><input aria-label=Name><script>const held = new Set(), all = []
+    onkeydown = e => { held.add(e.key); if (e.code === 'KeyS') document.title = [...held, e.ctrlKey, e.shiftKey].join(' ') }
+    onkeyup = e => { held.delete(e.key); if (!held.size) document.title += ', let go' }</script>)html");
+  click("Name");
+  browser->key({"s", {"ctrl", "shift"}}, "m1");
+  EXPECT_EQ(title(), "Control Shift S true true, let go");
+}
+
 TEST_F(HandsTest, TellsOfTheFieldThatItTypedInto) {
   show(R"html(<input id=code aria-label=Code oninput="if (this.value.length === 4) { next.focus(); this.value = '' }">
     <input id=next aria-label=Next><input aria-label=Names onkeydown="if (event.key === ',') document.title = this.value">

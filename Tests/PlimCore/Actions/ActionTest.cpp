@@ -94,8 +94,13 @@ TEST(Action, KnowsWhatEndsWork) {
 
 TEST(Action, KnowsWhatClosesAWindow) {
   auto menu = [](std::string title) { return Action{Action::Menu{{"File", std::move(title)}}}; };
-  const Action closing[] = {key("F4", {"alt"}), key("w", {"cmd"}), menu("Close"),
-                            menu("Close Tab"),  menu("창 닫기"),   {Action::Window{7, {WindowCommand::Close{}}}}};
+  const Action closing[] = {key("F4", {"alt"}),
+                            key("w", {"cmd"}),
+                            key("W", {"ctrl", "shift"}),
+                            menu("Close"),
+                            menu("Close Tab"),
+                            menu("창 닫기"),
+                            {Action::Window{7, {WindowCommand::Close{}}}}};
   for (const Action& each : closing) EXPECT_TRUE(each.closesWindow()) << Base::toJSON(each).encoded();
   const Action others[] = {key("f4"), key("w"), menu("Close Document"), {Action::Window{7, {WindowCommand::Zoom{}}}}};
   for (const Action& each : others) EXPECT_FALSE(each.closesWindow()) << Base::toJSON(each).encoded();

@@ -110,6 +110,18 @@ TEST_F(FillTest, ListsWhatFitsAndTheRest) {
   EXPECT_EQ(all.sections()[0].collection, "Work");
 }
 
+/// As an import brings it that knew no account.
+TEST_F(FillTest, OffersAPasswordWithoutAnAccountAtItsSite) {
+  PlimCore::VaultItem item = PlimCore::KeptSecret::value("router").item;
+  item.places = {
+      PlimCore::VaultPlace::site(*PlimCore::WebOrigin::of("https://router.test"), PlimCore::VaultSite::Match::site)};
+  store->keep("pw", item);
+  EXPECT_THAT(names(list({.sites = {"https://router.test"}}).fit), ElementsAre("router"));
+  EXPECT_THAT(names(list({.sites = {"https://other.test"}}).fit), ElementsAre());
+  EXPECT_THAT(names(list({.sites = {"https://router.test"}, .codes = true}).fit), ElementsAre());
+  EXPECT_THAT(answer(R"({"password":{"_0":"router"}})"), testing::HasSubstr(R"("account":"","password":"pw")"));
+}
+
 TEST_F(FillTest, TellsTheDesktopWhatToSuggest) {
   using AutoFillList::Identity;
   EXPECT_THAT(AutoFillList::identities(store->items()),

@@ -65,6 +65,7 @@ TEST_F(ExchangeFileTest, ReadsBitwardensFiles) {
                                       {"name", "A"},
                                       {"notes", "a note"},
                                       {"fields", JSON::Array{JSON{{"name", "PIN"}, {"value", "4711"}, {"type", 1}}}},
+                                      {"passwordHistory", JSON::Array{JSON{{"password", "old"}}}},
                                       {"login", login}},
                                  JSON{{"type", 3}, {"name", "Card"}}};
   const auto read = ExchangeFile::read(JSON{{"encrypted", false}, {"items", items}}.encoded());
@@ -75,7 +76,8 @@ TEST_F(ExchangeFileTest, ReadsBitwardensFiles) {
                                         .logins = {{"me", "pw"}},
                                         .codes = {{"a", PlimCore::OneTimeSecret::Algorithm::sha1, 7, 30, "me", ""}},
                                         .notes = {"a note", "PIN: 4711"},
-                                        .passkeys = {{{"a.com", "me", {"idid"}, {"us"}}, key}}},
+                                        .passkeys = {{{"a.com", "me", {"idid"}, {"us"}}, key}},
+                                        .fields = {"passwordHistory"}},
                           ExchangedItem{.title = "Card", .others = {"card"}}));
   EXPECT_FALSE(ExchangeFile::read(JSON{{"encrypted", true}, {"items", items}}.encoded()));
 }

@@ -105,11 +105,11 @@ TEST_F(ImportPlanTest, KeepsServicesApart) {
     std::string kept, file;
     std::vector<std::string> fates;
   } cases[] = {
-      {"", git + vpn + mail + wiki, {"corp.com: new", "corp.com-2: new", "corp.com-3: new", "corp.com: repeated"}},
+      {"", git + vpn + mail + wiki, {"corp.com: new", "corp.com-vpn: new", "corp.com-mail: new", "corp.com: repeated"}},
       {"", vpn + git, {"corp.com: new", "corp.com: repeated"}},
-      {git, vpn + mail, {"corp.com-2: new", "corp.com-3: new"}},
+      {git, vpn + mail, {"corp.com-vpn: new", "corp.com-mail: new"}},
       {vpn, git, {"corp.com: kept"}},
-      {mail + git, git + mail, {"corp.com-2: kept", "corp.com: kept"}},
+      {mail + git, git + mail, {"corp.com-git: kept", "corp.com: kept"}},
   };
   for (const auto& each : cases) {
     for (const auto& [name, value] : values()) store.remove(name);

@@ -62,7 +62,7 @@ TEST_F(LetInTest, AGuardCountsForWhoeverLoosenedItLast) {
   EXPECT_THAT(loosened(lost), IsEmpty()) << "that is stricter";
   setShell(ShellMode::ask, lost);
   setShell(ShellMode::all, lost);
-  EXPECT_THAT(loosened(lost), ElementsAre("shell.remote 0")) << "what it was before the first of its steps";
+  EXPECT_THAT(loosened(lost), ElementsAre("shell.remote 1")) << "what it was before the first of its steps";
   setShell(ShellMode::list, {});
   EXPECT_THAT(loosened(lost), IsEmpty()) << "the person chose this";
   setShell(ShellMode::ask, lost);
@@ -113,7 +113,7 @@ TEST_F(LetInTest, TakesBackWhatADeviceOpened) {
   reveal(PlimCore::RevealMode::ask);
   keys.step("k1", PlimMCP::AgentKeys::Step::item("new", true));
   keys.step("k1", PlimMCP::AgentKeys::Step::names(true));
-  TrailsFile::file().change({}, [](auto& settings) { settings.run = TrailsFile::Run::on; });
+  TrailsFile::file().change([](auto& settings) { settings.run = TrailsFile::Run::on; });
   LaunchFile::save(PlimCore::LaunchSwitch::mcpRelay, true);
   LaunchFile::save(PlimCore::LaunchSetting::agentApps, "");
   VaultFile::write("lock", "off");
@@ -335,8 +335,8 @@ TEST_F(LetInTest, ForgettingADeviceTakesBackWhatItLetInWhenThePersonAgrees) {
   };
   pair();
   const Guards::Levels before = Guards::levels();
-  ApprovalsFile::file().change({}, [](auto& settings) { settings.auto_ = PlimCore::AutoApproval::handsOnly; });
-  BrowserFile::file().change({}, [](auto& settings) { settings.remote = true; });
+  ApprovalsFile::file().change([](auto& settings) { settings.auto_ = PlimCore::AutoApproval::handsOnly; });
+  BrowserFile::file().change([](auto& settings) { settings.remote = true; });
   Guards::note(before, Guards::levels(), lost);
   Guards::allow("make all", lost);
 
@@ -366,7 +366,7 @@ TEST_F(LetInTest, ForgettingADeviceTakesBackWhatItLetInWhenThePersonAgrees) {
   EXPECT_EQ(ApprovalsFile::load().auto_, PlimCore::AutoApproval::off);
   EXPECT_FALSE(BrowserFile::load().remote);
   EXPECT_THAT(ShellFile::load().commands, ElementsAre("git"));
-  BrowserFile::file().change({}, [](auto& settings) { settings.remote = true; });
+  BrowserFile::file().change([](auto& settings) { settings.remote = true; });
   EXPECT_THAT(loosened(lost), IsEmpty()) << "this was somebody else";
 }
 

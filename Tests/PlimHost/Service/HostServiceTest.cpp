@@ -5,6 +5,7 @@
 #include "Desktop/Apps/Start.h"
 #include "PlimHost/Service/Launcher.h"
 #include "System/LoginAgent/PropertyList.h"
+#include "System/Processes/Programs.h"
 
 using namespace plim_host;
 
@@ -40,7 +41,7 @@ TEST(LauncherTest, StartsTheProgramWhateverItsPath) {
     std::string line;
     for (size_t at = begin; entry[at] != '\n'; at++) line += entry[entry[at] == '\\' ? ++at : at];
     EXPECT_EQ(Desktop::commandOf(line, {.addresses = {"plim://show"}}),
-              (std::vector<std::string>{path, "open", "plim://show"}));
+              (std::vector<std::string>{System::companion("plim-start"), path, "open", "plim://show"}));
   }
 }
 

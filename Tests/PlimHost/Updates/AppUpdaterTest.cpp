@@ -40,9 +40,11 @@ bool isOnDisk(const Base::Path& file) {
 struct AppUpdaterTest : testing::Test {
   AppUpdaterTest() {
     fs::remove_all(folder);
-    for (const char* each : {"plim-host", "plim", "plim-shell", "plim-keys", "plim-autofill", "plim-chrome"}) {
+    for (const char* each :
+         {"plim-host", "plim", "plim-start", "plim-shell", "plim-keys", "plim-autofill", "plim-chrome"}) {
       Base::writeFile(folder / "programs" / each, each, runs);
     }
+    Base::writeFile(folder / "programs/plim-host", program, runs);
     fs::copy_file(built, folder / "programs/plim-shell", fs::copy_options::overwrite_existing);
     Base::writeFile(folder / "programs/a library.so", "library");
     Base::writeFile(folder / "programs/openers/gio", "opens", runs);
@@ -77,6 +79,7 @@ struct AppUpdaterTest : testing::Test {
     }
   }
 
+  const std::string program = "#!/bin/true";
   const System::HTTPS::Client web;
   const Base::Path folder = Base::homeFolder() / "releases";
   const Base::Path built = fs::canonical("/proc/self/exe").parent_path() / "../bin/plim-shell";
@@ -97,11 +100,11 @@ TEST_F(AppUpdaterTest, TakesWhatIsSignedAsAWhole) {
   fs::create_symlink("/bin/sh", added);
   EXPECT_EQ(problem(application), "plim.app is not signed as plim: Contents/more is no ordinary file");
   fs::remove(added);
-  Base::writeFile(host, "plim-hosT", runs);
+  Base::writeFile(host, "#!/bin/True", runs);
   EXPECT_EQ(problem(application), "plim.app is not signed as plim: Contents/MacOS/plim-host was changed");
   fs::remove(host);
   EXPECT_EQ(problem(application), "plim.app is not signed as plim: Contents/MacOS/plim-host is missing");
-  Base::writeFile(host, "plim-host", runs);
+  Base::writeFile(host, program, runs);
   EXPECT_EQ(problem(application), "");
   fs::create_directory_symlink(application.path, folder / "link.app");
   EXPECT_EQ(problem({folder / "link.app"}), "link.app is not signed as plim: it is a link");
@@ -173,6 +176,11 @@ TEST_F(AppUpdaterTest, InstallsWhatTheFeedNamesAndNothingElse) {
   EXPECT_THROW(updater.prepare(release, folder / "update", 10), AppUpdater::Failed);
   release.zip = "http://localhost/plim.zip";
   EXPECT_THROW(updater.prepare(release, folder / "update", 10), AppUpdater::Failed);
+
+  Base::writeFile(folder / "programs/plim-host", "#!/no/longer/here", runs);
+  AppUpdaterTest::release(10, "new");
+  EXPECT_THROW(updater.install({folder / "new/plim.app"}, target), AppUpdater::Failed) << "it does not run here";
+  EXPECT_EQ(target.build(), 9);
 }
 
 TEST(AppPlace, TellsWhatAToolComplainedOf) {

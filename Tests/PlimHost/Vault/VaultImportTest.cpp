@@ -15,8 +15,8 @@ struct VaultImportTest : testing::Test {
   std::string run(const std::string& bytes) {
     Base::writeFile(file, bytes);
     lines.clear();
-    VaultImport::run(
-        file, {vault, policy, [this] { return refusal; }, [this](const std::string& line) { lines.push_back(line); }});
+    VaultImport::run(file, {vault, policy, [this] { return refusal; },
+                            [this](const std::string& line) { lines.push_back(line); }, withoutNotes});
     return Base::joined(lines, "\n");
   }
 
@@ -24,6 +24,7 @@ struct VaultImportTest : testing::Test {
   PlimCore::MemoryStore vault;
   PlimCore::Policy policy;
   std::optional<std::string> refusal;
+  bool withoutNotes = false;
   std::vector<std::string> lines;
 };
 
@@ -43,6 +44,16 @@ TEST_F(VaultImportTest, KeepsWhatTheOwnerSaw) {
   EXPECT_EQ(vault.value("a.com"), "pw");
   refusal = "nobody is asked where nothing changes";
   EXPECT_THAT(run(bytes), testing::HasSubstr("\nThere is nothing to add. "));
+}
+
+TEST_F(VaultImportTest, TakesTheLoginsWhereThereIsNoRoomForTheirNotes) {
+  policy.vaultItemsMax = 2;
+  const std::string bytes = "title,url,username,password,notes\nMy bank,a.com,me,pw,one\nb,b.com,me,pw,two\n";
+  EXPECT_THAT([&] { run(bytes); }, testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr("--without-notes")));
+  withoutNotes = true;
+  EXPECT_THAT(run(bytes),
+              testing::AllOf(testing::HasSubstr("\n1 title stayed out"), testing::HasSubstr("2 items added")));
+  EXPECT_EQ(vault.items().size(), 2u);
 }
 
 TEST(VaultCommand, RefusesWhatIsNoImport) {

@@ -32,7 +32,7 @@ TEST(PlimCommand, ReadsTheCommandLine) {
     std::string_view answer;
   };
   for (const Case& c : std::initializer_list<Case>{
-           {{"type", "text=a=b", "app=5", "observe=5"}, R"(type {"app":"5","observe":5,"text":"a=b"})"},
+           {{"type", "text=a=b", "app=5", "observe=5"}, R"(type {"app":"5","observe":"5","text":"a=b"})"},
            {{"type", "--json", R"({"text":"a"})", "text=b"}, R"(type {"text":"b"})"},
            {{"click", R"(target={"element":"s1.e2"})", "count=2", "look=Yes"},
             R"(click {"count":2,"look":true,"target":{"element":"s1.e2"}})"},
@@ -76,8 +76,8 @@ TEST(PlimCommand, PrintsTheAnswer) {
            {R"({"id":1,"error":{"code":-32601}})", {.errors = "plim: error\n", .exit = 3}},
            {R"({"error":{"message":"Unknown tool: x"}})", {.errors = "plim: Unknown tool: x\n", .exit = 3}},
            {R"({"result":{}})", {.errors = "plim: the door's answer has no result\n", .exit = 3}},
-           {R"({"result":{"structuredContent":{"a":"/"}}})", {.output = "{\"a\":\"/\"}\n"}},
-           {R"({"result":{"isError":true,"structuredContent":{"a":1},"content":[{"type":"text","data":"YQ=="},)"
+           {R"({"result":{"content":[{"type":"text","text":"{\"a\":\"/\"}"}]}})", {.output = "{\"a\":\"/\"}\n"}},
+           {R"({"result":{"isError":true,"content":[{"type":"text","text":"{\"a\":1}","data":"YQ=="},)"
             R"({"type":"image","data":"?"},{"type":"image","data":"YQ=="}]}})",
             {.output = "{\"a\":1,\"png_files\":[\"/tmp/plim-s1-1.png\"]}\n",
             .exit = 1,

@@ -18,8 +18,8 @@ struct Who : ToolRunner {
 
 struct AgentDoorTest : testing::Test {
   Who who_;
-  ClientNames names;
-  MCPServer server{"1", {{.name = "who"}}, who_, names};
+  Sessions sessions;
+  MCPServer server{"1", {{.name = "who"}}, who_, sessions};
   ToolDoor door{server};
 
   AgentDoorTest() { door.openTo("secret"); }
@@ -46,7 +46,7 @@ TEST_F(AgentDoorTest, FindsTheWay) {
            {"POST", "/mcp?x=1", {{"authorization", authorization}, {"origin", local}}, 200, "result"},
            {"POST", "/mcp", {{"authorization", authorization}, {"origin", page}}, 403, "Origin"},
            {"POST", "/mcp", {{"authorization", authorization}, {"origin", "null"}}, 403, "Origin"},
-           {"GET", "/mcp", {{"authorization", authorization}}, 405, "POST /mcp"},
+           {"GET", "/mcp", {{"authorization", authorization}}, 405, "POST, DELETE /mcp"},
            {"POST", "/mcp", {}, 401, "no_key"},
            {"POST", "/mcp", {{"authorization", "Basic x"}}, 401, "no_key"},
            {"POST", "/mcp", {{"authorization", stranger}}, 401, R"("error":"unknown_key")"},
@@ -60,7 +60,7 @@ TEST_F(AgentDoorTest, FindsTheWay) {
     EXPECT_NE(response.body.find(c.body), std::string::npos) << response.body;
   }
   EXPECT_EQ(ask("POST", "/mcp", {}).headers["WWW-Authenticate"], "Bearer");
-  EXPECT_EQ(ask("GET", "/mcp", {}).headers["Allow"], "POST");
+  EXPECT_EQ(ask("GET", "/mcp", {}).headers["Allow"], "POST, DELETE");
 }
 
 TEST_F(AgentDoorTest, AnswersNotificationsWithoutABody) {
@@ -103,7 +103,7 @@ TEST_F(AgentDoorTest, KnowsEachAgentByItsSession) {
   EXPECT_NE(who({}, named("Cleo")).identity, who({}, named("Dan")).identity);
   EXPECT_EQ(who({}).client, "") << "it may be either";
 
-  ClientNames others;
+  Sessions others;
   MCPServer later("2", {{.name = "who"}}, who_, others);
   ToolDoor restarted(later);
   restarted.openTo("secret");

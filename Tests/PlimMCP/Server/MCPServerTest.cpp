@@ -27,8 +27,8 @@ struct MCPServerTest : testing::Test {
   ToolDefinition tool(std::string name, bool readOnly) { return {name, "Does it.", readOnly, true, JSON::Object()}; }
 
   Echo echo;
-  ClientNames names;
-  MCPServer server{"1.0", {tool("act", false), tool("look", true), tool("fail", false)}, echo, names};
+  Sessions sessions;
+  MCPServer server{"1.0", {tool("act", false), tool("look", true), tool("fail", false)}, echo, sessions};
   Caller caller = Caller::tokenFile();
 
   std::string ask(std::string_view body) { return server.handle({body}, caller).body.value_or("nothing"); }
@@ -139,7 +139,7 @@ struct Endless : ToolRunner {
 
 TEST_F(MCPServerTest, EndsACallThatItsOwnClientCancels) {
   Endless endless;
-  const MCPServer slow("1", {tool("act", false)}, endless, names);
+  const MCPServer slow("1", {tool("act", false)}, endless, sessions);
   auto in = [&](const char* session) {
     Caller one = caller;
     one.session = session;
@@ -165,7 +165,7 @@ TEST_F(MCPServerTest, EndsACallThatItsOwnClientCancels) {
 /// Of ten places one agent has five, and the next finds one.
 TEST_F(MCPServerTest, LeavesRoomForOtherAgents) {
   Endless endless;
-  const MCPServer slow("1", {tool("act", false)}, endless, names, 10);
+  const MCPServer slow("1", {tool("act", false)}, endless, sessions, 10);
   std::stop_source ending;
   const auto withServer = System::Server::ending.with(ending.get_token());
   const auto call = [&](const std::string& credential) {
@@ -205,7 +205,7 @@ TEST_F(MCPServerTest, TakesHalfACharacterForAnUnknownOne) {
 
 TEST_F(MCPServerTest, GoesOnWithoutAConnectionUnlessTheVersionSaysOtherwise) {
   Endless endless;
-  const MCPServer slow("1", {tool("act", false)}, endless, names);
+  const MCPServer slow("1", {tool("act", false)}, endless, sessions);
   caller.session = "s";
   std::stop_source server, connection;
   auto call = [&](std::string_view meta) {
@@ -240,6 +240,8 @@ TEST_F(MCPServerTest, CallsOnlyListedTools) {
   JSON content = JSON::parse(result("tools/call", R"({"name":"look"})", "content"));
   ASSERT_EQ(content.array()->size(), 3u);
   EXPECT_EQ((*content.array())[2].encoded(), R"({"data":"iVBORw==","mimeType":"image/png","type":"image"})");
+  EXPECT_EQ(result("tools/call", R"({"name":"look"})", "structuredContent"), "missing")
+      << "clients would show it alone";
 }
 
 TEST_F(MCPServerTest, RemembersWhoACallerSaidItIs) {

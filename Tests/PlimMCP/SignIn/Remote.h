@@ -70,8 +70,8 @@ class RemoteDoor : public testing::Test {
                      },
                  .isSeen = [this] { return devices.there.load(); }}};
   NoTools tools;
-  ClientNames names;
-  MCPServer server{"1", {}, tools, names};
+  Sessions sessions;
+  MCPServer server{"1", {}, tools, sessions};
   ToolDoor door{server};
 };
 

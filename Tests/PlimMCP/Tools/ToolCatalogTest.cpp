@@ -57,10 +57,10 @@ TEST(ToolCatalog, HasAFunctionForEachTool) {
 }
 
 TEST(ToolCatalog, TellsTheArgumentsOfATool) {
-  EXPECT_EQ(tool("files").inputSchema.encoded(), R"({"additionalProperties":false,"type":"object"})");
+  EXPECT_EQ(tool("files").inputSchema.encoded(), R"({"additionalProperties":false,"properties":{},"type":"object"})");
   EXPECT_EQ(tool("open_app").inputSchema.encoded(),
             R"({"additionalProperties":false,"properties":{"bundle_id":{"type":"string"},)"
-            R"("observe":{"enum":[true,false,"delta"]},"summary":{"type":"string"}},)"
+            R"("observe":{"enum":["true","false","delta"],"type":"string"},"summary":{"type":"string"}},)"
             R"("required":["bundle_id"],"type":"object"})");
   EXPECT_EQ(tool("type").inputSchema["required"]->encoded(), R"(["text","app"])");
   EXPECT_EQ(tool("click").inputSchema["required"]->encoded(), R"(["target"])");

@@ -4,7 +4,10 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <cstdlib>
 #include <future>
+#include <random>
+#include <set>
 #include <thread>
 #include <utility>
 
@@ -803,6 +806,142 @@ TEST_F(E2EStoreTest, BringingBackKeepsWhatTellsOthersOfAnEarlierState) {
   EXPECT_THAT(doubt.back, ElementsAre("only a"));
   a.store.accept(doubt, doubt);
   EXPECT_EQ(c.store.allValues(), (std::map<std::string, std::string>{{"one", "1"}, {"only a", "a"}, {"x", "x"}}));
+}
+
+/// The same where they removed all, so that no entry was left to tell of it before the next one came.
+TEST_F(E2EStoreTest, AnEarlierStateIsSeenAfterOthersRemovedAll) {
+  const VaultState backup = shareAmongAll();
+  a.store.keep("a", item("only a"));
+  service.restore(backup);
+  c.store.remove("one");
+  b.store.items();
+  c.store.keep("x", item("x"));
+  EXPECT_EQ(b.store.allValues(), (std::map<std::string, std::string>{{"x", "x"}})) << "who saw less is not asked";
+  const VaultDoubt::About doubt = a.doubt();
+  EXPECT_THAT(doubt.back, testing::Contains("only a"));
+  a.store.accept(doubt, doubt);
+  EXPECT_EQ(c.store.value("only a"), "a");
+}
+
+/// Of what happened to a vault the values in whose place nothing came since. Each change is a text: a value that was
+/// kept, or "-" and another one for a removal; `over` tells whose place it took.
+std::set<std::string> leftOf(const std::set<std::string>& changes, const std::map<std::string, std::string>& over) {
+  std::set<std::string> values = changes;
+  for (const std::string& each : changes) {
+    if (const auto its = over.find(each); its != over.end()) values.erase(its->second);
+  }
+  std::erase_if(values, [](const std::string& each) { return each.starts_with("-"); });
+  return values;
+}
+
+/// Three devices change a vault whose server is restored from backups now and then. Whatever the server or one of them
+/// still had is there in the end, once, unless a change took its place that is also known. PLIM_RUNS: so many runs.
+TEST_F(E2EStoreTest, RandomRunsLoseNothing) {
+  const char* given = std::getenv("PLIM_RUNS");
+  const int runs = given ? std::atoi(given) : 100;
+  for (int run = 0; run < runs && !HasFailure(); run++) {
+    std::mt19937 random(static_cast<unsigned>(run));
+    const auto oneOf = [&](size_t count) { return random() % count; };
+    std::vector<std::unique_ptr<Mac>> macs;
+    for (const char* name : {"mac a", "mac b", "mac c"}) macs.push_back(std::make_unique<Mac>(*this, name));
+    std::string story;
+    std::map<std::string, std::string> over;               // by changes, whose place they took
+    std::map<int64_t, std::set<std::string>> server;       // by versions
+    std::vector<std::set<std::string>> seen(macs.size());  // by the devices
+    std::set<std::string> alive;
+    int count = 0;
+
+    const auto change = [&](PlimCore::SecretStore& store, std::set<std::string>& made) {
+      made.clear();
+      const std::vector<PlimCore::KeptSecret> items = store.items();
+      const std::string value = "v" + std::to_string(count);
+      const size_t what = oneOf(6);
+      if (what < 2 || items.empty()) {
+        store.keep(value, item("i" + std::to_string(count)));
+        made.insert(value);
+      } else if (const std::string name = items[oneOf(items.size())].name(); what < 4) {
+        over[value] = *store.value(name);
+        store.keep(value, item(name));
+        made.insert(value);
+      } else if (what < 5 && items.size() > 1) {
+        over["-" + value] = *store.value(name);
+        store.remove(name);
+        made.insert("-" + value);
+      } else {
+        store.rename(name, item("r" + std::to_string(count)));
+      }
+    };
+    const auto states = [&] { return service.states(macs[0]->device->held->vault); };
+    macs[0]->store.keep("first", item("first"));
+    for (size_t at = 1; at < macs.size(); at++) join(*macs[0], *macs[at]);
+    const size_t joined = states().size();
+    for (const VaultState& each : states()) server[each.version] = {"first"};
+    for (size_t at = 0; at < macs.size(); at++) {
+      macs[at]->store.items();
+      seen[at] = {"first"};
+    }
+    alive = {"first"};
+
+    // A device goes on knowing what it saw go.
+    const auto see = [&](size_t at, std::set<std::string> now) {
+      std::erase_if(seen[at], [](const std::string& each) { return !each.starts_with("-"); });
+      seen[at].merge(now);
+    };
+    const auto use = [&](size_t at, bool changes) {
+      Mac& mac = *macs[at];
+      for (int tries = 0; tries < 9; tries++) {
+        const int64_t before = states().back().version;
+        std::set<std::string> now = server[before], made;
+        try {
+          if (changes) {
+            mac.store.asOne([&](PlimCore::SecretStore& store) { change(store, made); });
+          } else {
+            mac.store.items();
+          }
+          story += "\n" + std::to_string(at) + (changes ? " changes:" : " looks");
+          for (const std::string& each : made) story += " " + each + " over " + over[each];
+          now.insert(made.begin(), made.end());
+          alive.insert(made.begin(), made.end());
+        } catch (const VaultDoubt& doubt) {
+          story += "\n" + std::to_string(at) + " brings back";
+          mac.store.accept(doubt.about, doubt.about);
+          now.insert(seen[at].begin(), seen[at].end());
+          for (const VaultState& each : states()) {
+            if (each.version > before) server[each.version] = now;
+          }
+          see(at, now);
+          continue;
+        }
+        for (const VaultState& each : states()) {
+          if (each.version > before) server[each.version] = now;
+        }
+        see(at, now);
+        return;
+      }
+      ADD_FAILURE() << "never ends";
+    };
+
+    for (int step = 0; step < 14; step++, count++) {
+      if (oneOf(5) > 0) {
+        use(oneOf(macs.size()), oneOf(3) > 0);
+        continue;
+      }
+      const std::vector<VaultState> all = states();
+      const VaultState& backup = all[all.size() - 1 - oneOf(std::min<size_t>(all.size() - joined + 1, 5))];
+      service.restore(backup);
+      story += "\nback to " + std::to_string(backup.version);
+      alive = server[backup.version];
+      for (const auto& each : seen) alive.insert(each.begin(), each.end());
+    }
+    for (int round = 0; round < 3; round++) {
+      for (size_t at = 0; at < macs.size(); at++) use(at, false);
+    }
+    std::multiset<std::string> there;
+    for (const auto& [name, value] : macs[0]->store.allValues()) there.insert(value);
+    for (const std::string& each : leftOf(alive, over)) {
+      EXPECT_EQ(there.count(each), 1u) << "run " << run << ": " << each << story;
+    }
+  }
 }
 
 /// What a device saw is no doubt, however many steps made it.

@@ -96,6 +96,11 @@ TEST_F(BrowserViewsTest, AnAnswerToTheTurnBeforeIsNoneToTheNextInItsTab) {
   asked.clear();
   done(1);
   EXPECT_THAT(asked, IsEmpty());
+  said(1, MessageKind::watchBrowser, R"({"on":true})");
+  picture("a");
+  said(1, MessageKind::browserHand, R"({"tab":"m1","kind":"tap","x":0.5,"y":0.5})");
+  EXPECT_THAT(asked, ElementsAre("hand m1")) << "the phone shows that tab";
+  asked.clear();
   EXPECT_TRUE(eventually([&] {
     tick({}).handle(host);
     done(1);

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "Fakes/FakeHost.h"
+#include "plim-host/Loop/RemoteDoorState.h"
 
 using namespace plim_host;
 using testing::ElementsAre;
@@ -39,6 +40,16 @@ TEST_F(RemoteDoorNewsTest, PhonesHearOfALongOutageWhileNothingHappens) {
   session.clock.advance(1);
   events.take()->handle(host);
   EXPECT_EQ(notices.size(), 2u) << "a short one is not worth a word";
+}
+
+TEST_F(RemoteDoorNewsTest, ADoorWhosePortAnotherProgramHasIsNotOpen) {
+  host.remoteDoor.watch.open = true;
+  host.closedDoors[host.launch.mcpRemotePort] = PlimWords::phraseOf("taken");
+  sendRemoteDoor(host, host.clients.at(1));
+  EXPECT_THAT(sent.back(), testing::HasSubstr(R"("open":false)"));
+  host.closedDoors.clear();
+  lookAtRemoteDoor(host);
+  EXPECT_THAT(sent.back(), testing::HasSubstr(R"("open":true)"));
 }
 
 }  // namespace

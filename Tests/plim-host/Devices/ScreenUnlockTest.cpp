@@ -8,6 +8,7 @@
 #include "Desktop/Session/Session.h"
 #include "Fakes/Eventually.h"
 #include "Fakes/FakeHost.h"
+#include "Fakes/TestDesktop.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "System/Keychain/Keychain.h"
 #include "System/Processes/Child.h"
@@ -57,6 +58,14 @@ TEST_F(ScreenUnlockTest, TypesThePasswordIntoTheLocker) {
   const System::Child locker = lock("VALUE");  // which the filter puts in for each reference
   EXPECT_THAT(tried(), HasSubstr(R"(27 {"id":-2000000000})")) << "the card is gone";
   EXPECT_FALSE(desktop.session->locked());
+}
+
+/// Somebody woke the screen with keys, which are in the field now.
+TEST_F(ScreenUnlockTest, TypesIntoAnEmptyField) {
+  const System::Child locker = lock("VALUE");
+  EXPECT_TRUE(eventually([&] { return desktop.session->isKeyboardTaken(); }));
+  TestDesktop::keys({"x", "y"});
+  EXPECT_THAT(tried(), HasSubstr(R"(27 {"id":-2000000000})"));
 }
 
 TEST_F(ScreenUnlockTest, TypesNothingThatAnAgentsProgramCouldRead) {

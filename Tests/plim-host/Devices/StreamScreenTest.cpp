@@ -16,6 +16,7 @@
 
 using namespace PlimProtocol;
 namespace X11 = Desktop::X11;
+using PlimCore::Action;
 using testing::HasSubstr;
 
 namespace {
@@ -97,6 +98,26 @@ TEST_F(StreamScreenTest, WorksPrograms) {
     keys({"b"});
     return value(mail).ends_with("b");
   })) << value(mail);
+}
+
+/// Programs fetch what is pasted by themselves, while what was typed after it is there already.
+TEST_F(StreamScreenTest, WhatIsTypedAfterAPasteStaysBehindIt) {
+  TestApp app("mousepad");
+  bringToFront(app);
+  host.meet(phone);
+  ASSERT_TRUE(phone.nextFrame());
+  std::string all;
+  for (int word = 0; word < 12; word++) {
+    const std::string pasted = "p" + std::to_string(word) + " ", typed = "t" + std::to_string(word) + " ";
+    for (const Action& each :
+         {Action{Action::SetClipboard{pasted}}, Action{Action::Key{{"v", {"cmd"}}}}, Action{Action::Type{typed}}}) {
+      phone.sendJSON(MessageKind::action, each);
+    }
+    all += pasted + typed;
+  }
+  const std::string text = id(app, "AXTextArea", "");
+  EXPECT_TRUE(eventually([&] { return value(text).size() >= all.size(); }));
+  EXPECT_EQ(value(text), all) << host.log();
 }
 
 /// As in a tunnel: the end of the press never comes.

@@ -404,7 +404,7 @@ TEST_F(OptionsTest, WaitForTheNextStart) {
 TEST_F(OptionsTest, ShowWhatHasNoService) {
   launch.switches[PlimCore::LaunchSwitch::rendezvous] = {true, false};
   for (const char* id : {"flag.rendezvous", "flag.mcpRelay"}) {
-    EXPECT_EQ(row(id).valueTitle(), "Not available");
+    EXPECT_EQ(row(id).valueTitle(), "Needs your own service");
     EXPECT_EQ(row(id).action, std::nullopt);
     EXPECT_THAT(change(id, "on"), HasSubstr("services.json"));
     EXPECT_EQ(row(id).next, std::nullopt);
@@ -500,10 +500,10 @@ TEST_F(OptionsTest, ShowWhereAgentsElsewhereComeIn) {
 TEST_F(OptionsTest, AskPhonesToFillPasswordsToo) {
   const HostOptionEntry entry = fillOptions().back();
   const PlimProtocol::ChangeOption pick{entry.id, "phone"};
-  EXPECT_THROW(entry.pick(host, pick, "me"), OptionRefused) << "there is no phone";
+  EXPECT_THROW(entry.pick(host, pick, "me", {}), OptionRefused) << "there is no phone";
   host.notify = [](Host&, const auto&, const auto&) { return 2; };
   try {
-    entry.pick(host, pick, "me");
+    entry.pick(host, pick, "me", {});
     ADD_FAILURE() << "nothing was said";
   } catch (const OptionDone& done) {
     EXPECT_EQ(say(done.note, Lang::en), "Sent a notification to 2 iPhones");

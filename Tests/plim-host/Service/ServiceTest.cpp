@@ -29,7 +29,7 @@ bool runs(pid_t pid) {
 struct LoginAgentTest : testing::Test {
   const Base::Path folder = Base::homeFolder() / "agent $1 \"a\\b\"";
   const Base::Path file = folder / "test.agent.plist", starts = folder / "starts";
-  const System::LoginAgent agent{host()};
+  const System::LoginAgent agent{host(), host().parent_path() / "plim-start"};
 
   ~LoginAgentTest() override {
     agent.launchctl({"bootout", "gui/1/test.agent"});

@@ -10,6 +10,8 @@ class QLineEdit;
 
 namespace plim_host {
 
+class MacActionStyle;
+
 /// A question in the panel. It lives as long as the question does, so what the person types there stays. While it has
 /// just come or moved it takes no press: that was meant for what stood there before. Readers of the screen speak it
 /// when it comes, and say with each of its buttons what that answers.
@@ -25,10 +27,15 @@ class QuestionCard : public Card {
   void rest() { rest_->begin(); }
 
  protected:
+  void keyPressEvent(QKeyEvent* event) override;
   void showEvent(QShowEvent* event) override;
   bool eventFilter(QObject* of, QEvent* event) override;
 
  private:
+  class LongText;
+
+  void addTexts(QVBoxLayout& to, int width);
+  void allowOnceRead();
   void press(int64_t button);
   void outline(bool hasKeys);
   QWidget* answers(int width);
@@ -36,6 +43,9 @@ class QuestionCard : public Card {
   const MenuPage::Question question_;
   const Answer answer_;
   QLineEdit* typed_ = nullptr;
+  std::vector<LongText*> long_;
+  QWidget* unread_ = nullptr;             ///< tells that one of them has to be read first
+  std::vector<MacActionStyle*> buttons_;  ///< the first declines
   Rest* rest_ = nullptr;
   QPoint place_;
 };
