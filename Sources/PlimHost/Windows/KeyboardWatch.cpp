@@ -380,6 +380,7 @@ WindowFacts KeyboardWatch::factsOf(Change& change, WindowFacts facts) {
   if (facts.isOurs) return facts;
   facts.asked = askedFor(change.window);
   const bool isCommands = facts.asked == WindowFacts::Asked::byCommand;
+  facts.isUncalled = isCommands && !isCalled(*theirs, *its);
   facts.isOfNew = !isCommands && isJustStarted(*its);
   facts.isOfStep = !isCommands && isOfAgentsStep(*theirs, *its);
   if (facts.last == HandUse::picks && !facts.isUnasked()) return facts;  // nothing else counts
@@ -414,6 +415,18 @@ WindowFacts::Asked KeyboardWatch::askedFor(uint32_t window) const {
   const double now = activity_.now(), asked = now - Desktop::secondsSince(*moment, now);
   if (asked < lastStart() - spans.unheard || asked > lastStart() + spans.tick) return Asked::other;
   return Desktop::tellsLastKey(window) ? Asked::byKey : Asked::byPress;
+}
+
+/// Whether the person's last press led to another window than their own, and to this one: by a click there or on a
+/// panel, or a shortcut. What has only just come up is not what they aimed at.
+bool KeyboardWatch::isCalled(const Desktop::Window& theirs, const Desktop::Window& its) {
+  const double now = activity_.now(), came = activity_.last({Deed::opens}, its.number);
+  if (came == Activity::never) activity_.note(Deed::opens, its.number);
+  if (now < came + spans.aim) return false;
+  const std::optional<Desktop::Point> pointer = services_.input.pointer();
+  Base::Monitor::Hold hold(monitor_);
+  if (!hasClicked_) return now < activity_.last({Deed::chooses}) + spans.click;
+  return pointer && (its.frame.contains(*pointer) || !theirs.frame.contains(*pointer));
 }
 
 /// Whether it comes up for the first time, in a program that a command of an agent has just started. Nobody can have

@@ -113,6 +113,7 @@ class KeyboardWatch {
 
   WindowFacts factsOf(Change& change, WindowFacts facts);
   WindowFacts::Asked askedFor(uint32_t window) const;
+  bool isCalled(const Desktop::Window& theirs, const Desktop::Window& its);
   bool isJustStarted(const Desktop::Window& its);
   bool isOfAgentsStep(const Desktop::Window& theirs, const Desktop::Window& its) const;
   std::optional<std::string> workedIn(pid_t pid) const;
