@@ -199,6 +199,18 @@ function(room name)
   add_room_tests(${name} ${name} ${ROOM_LIBRARIES})
 endfunction()
 
+# What a room has pages run, the files Sources/<room>/Scripts/*.js, as its header "<room>/Scripts/Scripts.h".
+function(page_scripts room)
+  file(GLOB scripts CONFIGURE_DEPENDS Sources/${room}/Scripts/*.js)
+  set(header ${CMAKE_BINARY_DIR}/scripts/${room}/Scripts/Scripts.h)
+  add_custom_command(OUTPUT ${header} DEPENDS ${scripts} ${CMAKE_SOURCE_DIR}/cmake/Scripts.cmake
+    COMMAND ${CMAKE_COMMAND} -DFOLDER=${CMAKE_SOURCE_DIR}/Sources/${room}/Scripts -DHEADER=${header} -P ${CMAKE_SOURCE_DIR}/cmake/Scripts.cmake)
+  target_sources(${room} PRIVATE ${header})
+  foreach(each ${room} ${room}Tests)
+    target_include_directories(${each} PRIVATE ${CMAKE_BINARY_DIR}/scripts)
+  endforeach()
+endfunction()
+
 # program(<name> [MAY <rooms>] [LIBRARIES <targets>] [LOADED <folder> <targets>]): one executable. All of it but main.cpp is also a library,
 # so that it can be tested. LOADED as for a room.
 function(program name)

@@ -22,6 +22,7 @@ BASE_FIELDS(TrailTarget) {
   field("locator", it.locator);
   field("turnsOn", it.turnsOn);
   field("choices", it.choices);
+  field("offered", it.offered);
 }
 
 BASE_FIELDS(TrailAfter) {
@@ -100,6 +101,7 @@ std::vector<std::string> Trail::texts() const {
     if (step.target && step.target->choices) {
       for (const auto& [said, chosen] : *step.target->choices) texts.insert(texts.end(), {said, chosen});
     }
+    if (step.target && step.target->offered) std::ranges::copy(*step.target->offered, std::back_inserter(texts));
     if (step.into && step.into->keys) std::ranges::copy(*step.into->keys, std::back_inserter(texts));
     if (!step.after) continue;
     for (const auto& text : {step.after->focused, step.after->chosen}) texts.push_back(text.value_or(""));
@@ -160,6 +162,15 @@ std::string TrailStep::said() const {
     line += fmt::format(" {}={}", name, name == "text" && isUntold() ? "(not told)" : shown(value));
   }
   return line;
+}
+
+void TrailTouched::add(const TrailStep& step) {
+  if (step.target) fields_.insert(TrailField{step.target->locator.role, step.target->locator.label, {}}.said());
+  const auto key = step.arguments.find("key");
+  const bool goesOn = key != step.arguments.end() && key->second == TrailValue("tab");
+  if (!step.target && !goesOn && !focused_.empty()) fields_.insert(focused_);
+  const bool isTold = step.after && step.after->focusedRole && step.after->focused;
+  focused_ = isTold ? TrailField{*step.after->focusedRole, *step.after->focused, {}}.said() : "";
 }
 
 bool TrailCheck::usable() const { return (text && !text->empty()) || (role && !role->empty()); }

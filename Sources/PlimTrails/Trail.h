@@ -32,6 +32,7 @@ struct TrailTarget {
   TrailLocator locator;
   std::optional<bool> turnsOn = {};  ///< of a switch that the press turned on or off; one that is so is left alone
   std::optional<TrailChoices> choices = {};  ///< that went along as they stood, so that no other ones may
+  std::optional<TrailFields> offered = {};   ///< choices that were there, of a button that took money along
   bool operator==(const TrailTarget&) const = default;
 };
 BASE_JSON(TrailTarget);
@@ -43,7 +44,8 @@ struct TrailAfter {
   std::optional<std::string> focusedRole;
   std::optional<std::string> focused = {};  ///< the name of what has the keyboard, once keys had handed that on
   std::optional<std::string> chosen =
-      {};  ///< the entry that keys chose from a list, or what the field above it shows then
+      {};                     ///< the entry that keys chose from a list, or what the field above it shows then
+  bool isWithPerson = false;  ///< they write in another application just now; no trail keeps that
 
   /// Whether the keyboard is in a field of one line.
   bool isInLine() const;
@@ -97,6 +99,17 @@ struct TrailStep {
   bool operator==(const TrailStep&) const = default;
 };
 BASE_JSON(TrailStep);
+
+/// The fields that steps acted on, also by keys.
+class TrailTouched {
+ public:
+  void add(const TrailStep& step);
+  const TrailFields& fields() const { return fields_; }
+
+ private:
+  TrailFields fields_;
+  std::string focused_;
+};
 
 /// What shows when the work is done.
 struct TrailCheck {

@@ -17,6 +17,7 @@ constexpr std::string_view written[] = {"AXTextField", "AXTextArea", "AXSearchFi
                                         "AXSecureTextField"};
 constexpr std::string_view choosing[] = {"AXComboBox", "AXPopUpButton", "AXCheckBox",   "AXRadioButton",
                                          "AXTab",      "AXSlider",      "AXIncrementor"};
+constexpr std::string_view offered[] = {"AXComboBox", "AXPopUpButton", "AXCheckBox", "AXRadioButton", "AXSwitch"};
 constexpr std::string_view apart[] = {"AXTable", "AXList", "AXOutline", "AXRow", "AXCell", "AXToolbar"};
 
 bool isOf(const auto& roles, std::string_view role) { return std::ranges::find(roles, role) != std::end(roles); }
@@ -82,6 +83,15 @@ size_t articlesAround(const TrailWalk& screen, size_t button) {
     if (hasPrice && !isOther) count++;
   }
   return count;
+}
+
+/// Those that can be chosen, in whatever lists they lie.
+std::vector<TrailField> offeredOn(const TrailWalk& screen) {
+  std::vector<TrailField> all;
+  for (size_t i = 0; i < screen.size(); i++) {
+    if (isOf(offered, screen[i].role)) all.push_back({screen[i].role, screen[i].label, screen[i].value});
+  }
+  return all;
 }
 
 }  // namespace
@@ -155,6 +165,33 @@ std::optional<std::string> TrailForm::difference(const TrailNode& screen, int64_
       return "the page lists more articles than in the kept run";
     }
     return fmt::format("{} is \"{}\", and was \"{}\" in the kept run", said, *found->chosen, chosen);
+  }
+  return std::nullopt;
+}
+
+bool TrailForm::hasAny(const std::vector<TrailField>& fields, const TrailFields& names) {
+  return std::ranges::any_of(fields, [&](const TrailField& each) { return names.contains(each.said()); });
+}
+
+std::optional<TrailOffer> TrailForm::offerAt(const TrailNode& screen, int64_t element) {
+  const TrailWalk walk(screen);
+  const std::optional<size_t> at = walk.find(element);
+  if (!at || walk[*at].role != "AXButton") return std::nullopt;
+  TrailOffer offer{.orders = buys(walk[*at].label), .choices = {}};
+  bool hasPrice = offer.orders;
+  for (size_t i = 0; i < walk.size() && !hasPrice; i++) hasPrice = tellsPrice(TrailRows::saidBy(walk[i]));
+  if (!hasPrice) return std::nullopt;
+  for (const TrailField& each : offeredOn(walk)) offer.choices.insert(each.said());
+  return offer;
+}
+
+std::optional<std::string> TrailForm::added(const TrailNode& screen, const TrailFields& known,
+                                            const TrailFields& touched) {
+  for (const TrailField& each : offeredOn(TrailWalk(screen))) {
+    const std::string value = each.chosen.value_or("");
+    if (value.empty() || value == "0" || known.contains(each.said()) || touched.contains(each.said())) continue;
+    return each.said() + (value == "1" ? " is on" : fmt::format(" is \"{}\"", value)) +
+           ", and was not there in the kept run";
   }
   return std::nullopt;
 }

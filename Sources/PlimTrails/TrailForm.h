@@ -2,6 +2,7 @@
 
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,8 +21,18 @@ struct TrailField {
   bool operator==(const TrailField&) const = default;
 };
 
+/// Names of fields, as `TrailField::said` gives them.
+using TrailFields = std::set<std::string>;
+
 /// How choices stood that nobody touched, by what `TrailField::said` gives.
 using TrailChoices = std::map<std::string, std::string>;
+
+/// A button with which money may go.
+struct TrailOffer {
+  bool orders = false;  ///< it says so; others do where they send filled fields, as their page tells prices
+  TrailFields choices;  ///< all that can be chosen on the screen
+  bool operator==(const TrailOffer&) const = default;
+};
 
 namespace TrailForm {
 
@@ -46,6 +57,13 @@ std::vector<TrailField> before(const TrailNode& screen, int64_t element);
 /// A choice that stands otherwise before that element, in words. One that is not there any more does not count, nor do
 /// fewer articles.
 std::optional<std::string> difference(const TrailNode& screen, int64_t element, const TrailChoices& choices);
+
+/// Whether one of the fields is named there.
+bool hasAny(const std::vector<TrailField>& fields, const TrailFields& names);
+/// Missing for an element that takes no money along.
+std::optional<TrailOffer> offerAt(const TrailNode& screen, int64_t element);
+/// What is chosen there and was not there to be chosen when these were `known`, in words. Leaves out what was touched.
+std::optional<std::string> added(const TrailNode& screen, const TrailFields& known, const TrailFields& touched);
 
 }  // namespace TrailForm
 

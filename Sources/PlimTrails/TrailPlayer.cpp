@@ -10,6 +10,8 @@ namespace PlimTrails {
 
 namespace {
 
+constexpr int mostRaised = 3;  // times that a window comes up again after one step
+
 /// Whether the step types the parameter into a field of one line, where a line break sends the form and a tab leaves
 /// it.
 bool typesInLine(const TrailStep& step, const std::string& param) {
@@ -17,6 +19,30 @@ bool typesInLine(const TrailStep& step, const std::string& param) {
   const bool isIts = step.tool == "type" && text != step.arguments.end() && text->second.string() &&
                      text->second.string()->find(TrailParams::mark(param)) != std::string::npos;
   return isIts && step.after && step.after->isInLine();
+}
+
+constexpr std::string_view passwordField = "AXSecureTextField";
+
+bool writes(const TrailStep& step) { return step.tool == "type" || step.tool == "set_value"; }
+
+bool goesIntoPassword(const TrailStep& step) {
+  return (step.target && step.target->locator.role == passwordField) ||
+         (step.into && step.into->field == PlimCore::FieldFocus::password);
+}
+
+/// Whether the step only brings the keyboard into a field.
+bool isInField(const TrailStep& step) {
+  const auto key = step.arguments.find("key");
+  const bool isTab = key != step.arguments.end() && key->second == TrailValue("tab");
+  return isTab || (step.tool == "click" && step.target && step.target->locator.role.ends_with("TextField"));
+}
+
+bool sendsFields(const TrailStep& step) {
+  const auto key = step.arguments.find("key"), text = step.arguments.find("text");
+  if (key != step.arguments.end() && (key->second == TrailValue("return") || key->second == TrailValue("enter")))
+    return true;
+  if (text != step.arguments.end() && text->second.string() && text->second.string()->ends_with('\n')) return true;
+  return step.tool == "click" && step.target && step.target->locator.role == "AXButton";
 }
 
 }  // namespace
@@ -127,8 +153,8 @@ TrailNeed TrailPlayer::readStep(const TrailScreenRead& screen, Base::Date now, F
   TrailChoices choices = target.choices.value_or(TrailChoices());
   for (auto& [said, chosen] : choices) chosen = *filled(chosen, params_).string();
   if (givesPath_) choices.erase(std::string(TrailForm::folder));
-  const std::optional<std::string> other =
-      one ? TrailForm::difference(*screen.root, one->handle, choices) : std::nullopt;
+  std::optional<std::string> other = one ? TrailForm::difference(*screen.root, one->handle, choices) : std::nullopt;
+  if (one && !other) other = addedBefore(*screen.root, one->handle);
   const std::optional<std::string> steadiness = one && !other ? screen.root->steadiness(one->handle) : std::nullopt;
   if (steadiness && steadiness == finding.seen) {
     if (isSoAlready(*screen.root, one->handle)) {
@@ -147,11 +173,56 @@ TrailNeed TrailPlayer::readStep(const TrailScreenRead& screen, Base::Date now, F
     return {TrailNeed::Read{app, {now.since1970 + policy_.readStep}}};
   }
   if (other) return stop("changed", *other + "; nothing was done with " + current().said(), false);
+  if (const std::optional<size_t> next = one ? std::nullopt : behindSignIn(*screen.root)) {
+    while (index_ < *next) leftOut_.insert(index_++);
+    return step(now);
+  }
   const auto waited = static_cast<int64_t>(policy_.findWait);
   if (one) {
     return stop("unsteady", fmt::format("{} kept moving for {} s; none was pressed", current().said(), waited), false);
   }
   return stop("not_found", fmt::format("no element fits {} after {} s", current().said(), waited), false);
+}
+
+std::optional<size_t> TrailPlayer::behindSignIn(const TrailNode& screen) const {
+  const TrailWalk walk(screen);
+  for (size_t i = 0; i < walk.size(); i++) {
+    if (walk[i].role == passwordField) return std::nullopt;
+  }
+  size_t names = 0;
+  bool hasPassword = false;
+  for (size_t i = index_; i + 1 < trail_.steps.size(); i++) {
+    const TrailStep& step = trail_.steps[i];
+    if (goesIntoPassword(step)) {
+      hasPassword = true;
+    } else if (writes(step) && !hasPassword) {
+      names++;
+    }
+    const TrailStep& next = trail_.steps[i + 1];
+    if (hasPassword && sendsFields(step)) {
+      const bool isThere = next.target && std::holds_alternative<TrailMatch::One>(
+                                              next.target->locator.find(screen, policy_, params_).value);
+      return isThere ? std::optional(i + 1) : std::nullopt;
+    }
+    if (names > 1 || !(writes(step) || sendsFields(step) || isInField(step))) return std::nullopt;
+  }
+  return std::nullopt;
+}
+
+std::optional<std::string> TrailPlayer::addedBefore(const TrailNode& screen, int64_t handle) const {
+  const std::optional<TrailOffer> offer = current().tool == "click" ? TrailForm::offerAt(screen, handle) : std::nullopt;
+  if (!offer || current().target->turnsOn) return std::nullopt;
+  TrailTouched touched;
+  for (size_t i = 0; i < index_; i++) {
+    TrailStep step = trail_.steps[i];
+    if (step.target) step.target->locator.label = *filled(step.target->locator.label, params_).string();
+    touched.add(step);
+  }
+  const std::optional<TrailFields>& known = current().target->offered;
+  if (known) return TrailForm::added(screen, *known, touched.fields());
+  if (!offer->orders && !TrailForm::hasAny(TrailForm::before(screen, handle), touched.fields())) return std::nullopt;
+  return "the trail does not say which choices were there when it was kept, and a new one may cost money: do the rest "
+         "yourself, and keep the work anew (replace: true)";
 }
 
 TrailNeed TrailPlayer::readCheck(const TrailScreenRead& screen, Base::Date now, Checking checking) {
@@ -165,7 +236,9 @@ TrailNeed TrailPlayer::readCheck(const TrailScreenRead& screen, Base::Date now, 
     }
     phase_ = Over();
     TrailEnd end{static_cast<int64_t>(trail_.steps.size()), {}};
-    for (const TrailStep& each : trail_.steps) end.done.push_back(each.said());
+    for (size_t i = 0; i < trail_.steps.size(); i++) {
+      if (!leftOut_.contains(i)) end.done.push_back(trail_.steps[i].said());
+    }
     return {end};
   }
   if (policy_.checkWait >= now.since1970 - checking.since.since1970 + policy_.readStep) {
@@ -175,12 +248,13 @@ TrailNeed TrailPlayer::readCheck(const TrailScreenRead& screen, Base::Date now, 
 }
 
 TrailNeed TrailPlayer::performed(const TrailOutcome& outcome, Base::Date now) {
-  if (!std::holds_alternative<Acting>(phase_)) return outOfOrder();
+  const Settling* raising = std::get_if<Settling>(&phase_);
+  if (!std::holds_alternative<Acting>(phase_) && !raising) return outOfOrder();
   if (const auto* failed = std::get_if<TrailOutcome::Failed>(&outcome.value)) {
-    return stop(failed->code, failed->message, false);
+    return stop(failed->code, failed->message, raising != nullptr);
   }
   return settle(std::get<TrailOutcome::Ok>(outcome.value).after, now,
-                {now, "the step said nothing of the screen after it"});
+                {now, "the step said nothing of the screen after it", raising ? raising->raised + 1 : 0});
 }
 
 TrailNeed TrailPlayer::looked(const std::optional<TrailAfter>& after, Base::Date now) {
@@ -199,8 +273,17 @@ TrailNeed TrailPlayer::settle(const std::optional<TrailAfter>& after, Base::Date
       settling.differs = "after the step the screen differs from the kept run in: " + Base::joined(differences, ", ");
     }
     if (!after || !differences.empty()) {
+      settling.isWithPerson = after && after->isWithPerson;
       if (policy_.findWait < now.since1970 - settling.since.since1970 + policy_.readStep) {
-        return stop("changed", settling.differs, true);
+        if (!settling.isWithPerson) return stop("changed", settling.differs, true);
+        // They write elsewhere. The window comes up again in their next pause, as for any step.
+        if (settling.raised == mostRaised) return stop("paused_for_human", "the person works in another window", true);
+        phase_ = std::move(settling);
+        return {TrailCall{.step = static_cast<int64_t>(index_) + 1,
+                          .tool = "focus_app",
+                          .arguments = {{"bundle_id", currentApp()}},
+                          .element = {},
+                          .app = currentApp()}};
       }
       phase_ = std::move(settling);
       return {TrailNeed::Look{currentApp(), {now.since1970 + policy_.readStep}}};
@@ -218,27 +301,20 @@ TrailNeed TrailPlayer::cancel() {
 }
 
 TrailCall TrailPlayer::call(std::optional<TrailElement> element) const {
-  TrailCall made{static_cast<int64_t>(index_) + 1,
-                 current().tool,
-                 current().arguments,
-                 std::move(element),
-                 current().app,
-                 current().into && current().into->empty == true && !choseCell_,
-                 current().into && !choseCell_ ? current().into->held : std::nullopt,
-                 {},
-                 current().isUntold()};
-  if (current().into && current().into->keys) {
-    made.keysGoTo = *current().into->keys;
-    for (std::string& each : *made.keysGoTo) each = *filled(each, params_).string();
-  }
-  made.turnsOn = current().turnsOn;
-  const bool actsBehind = current().target || current().tool == "menu";
-  made.inFront = actsBehind && current().after && current().after->focusedRole;
-  if (current().into && current().into->folder && !givesPath_) {
-    made.intoFolder = *filled(*current().into->folder, params_).string();
-  }
-  if (current().into && current().into->text) made.intoText = *filled(*current().into->text, params_).string();
+  const TrailStep& step = current();
+  TrailCall made{static_cast<int64_t>(index_) + 1, step.tool, step.arguments, std::move(element), step.app};
   for (auto& [name, value] : made.arguments) value = filledArgument(name, value, params_);
+  if (step.into) made.into = *step.into;
+  if (choseCell_) made.into.empty.reset(), made.into.held.reset();
+  if (givesPath_) made.into.folder.reset();
+  const auto fill = [this](std::string& text) { text = *filled(text, params_).string(); };
+  if (made.into.keys) std::ranges::for_each(*made.into.keys, fill);
+  for (auto* text : {&made.into.folder, &made.into.text}) {
+    if (*text) fill(**text);
+  }
+  made.turnsOn = step.turnsOn;
+  made.isUntold = step.isUntold();
+  made.inFront = (step.target || step.tool == "menu") && step.after && step.after->focusedRole;
   return made;
 }
 
@@ -269,7 +345,9 @@ TrailNeed TrailPlayer::stop(std::string_view why, std::string detail, bool ran) 
   const size_t count = trail_.steps.size();
   const size_t behind = std::min(index_ + (ran ? 1 : 0), count);
   TrailStop stop{static_cast<int64_t>(std::min(index_ + 1, count)), std::string(why), std::move(detail), {}, {}};
-  for (size_t i = 0; i < count; i++) (i < behind ? stop.done : stop.left).push_back(trail_.steps[i].said());
+  for (size_t i = 0; i < count; i++) {
+    if (!leftOut_.contains(i)) (i < behind ? stop.done : stop.left).push_back(trail_.steps[i].said());
+  }
   stop.left.push_back("check: " + checkSaid());
   return {std::move(stop)};
 }

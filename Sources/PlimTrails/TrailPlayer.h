@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <variant>
@@ -33,13 +34,9 @@ struct TrailCall {
   std::map<std::string, TrailValue> arguments;
   std::optional<TrailElement> element;
   std::optional<std::string> app;
-  bool intoEmpty = false;                ///< its text went into an empty document or field, and goes into no other
-  std::optional<int64_t> intoHeld = {};  ///< characters that the field holds before its text goes there
-  std::optional<std::vector<std::string>> keysGoTo = {};  ///< as `TrailInto::keys`
-  bool isUntold = false;                                  ///< agents do not read its text
-  std::optional<std::string> intoText = {};               ///< as `TrailInto::text`
-  std::optional<std::string> intoFolder = {};             ///< as `TrailInto::folder`
-  std::optional<bool> turnsOn = {};                       ///< as `TrailStep::turnsOn`
+  TrailInto into = {};               ///< what its text or key has to find; it goes into nothing else
+  std::optional<bool> turnsOn = {};  ///< as `TrailStep::turnsOn`
+  bool isUntold = false;             ///< agents do not read its text
   bool inFront = false;  ///< it would be done behind, too, but led the keyboard to where the next step needs it
   bool operator==(const TrailCall&) const = default;
 };
@@ -132,6 +129,8 @@ class TrailPlayer {
   struct Settling {
     Base::Date since;
     std::string differs;
+    int raised = 0;             ///< times that the window was brought up again, which the person had left
+    bool isWithPerson = false;  ///< the keyboard, in another application
   };
   struct Checking {
     Base::Date since;
@@ -155,6 +154,11 @@ class TrailPlayer {
   TrailNeed settle(const std::optional<TrailAfter>& after, Base::Date now, Settling settling);
   TrailNeed readStart(const TrailScreenRead& screen, Base::Date now);
   TrailNeed readStep(const TrailScreenRead& screen, Base::Date now, Finding finding);
+  /// The step behind a sign-in that begins with the current one, where the screen has what that needs and no field for
+  /// a password: somebody is signed in already.
+  std::optional<size_t> behindSignIn(const TrailNode& screen) const;
+  /// A choice with which the button would take more money along than in the kept run, in words.
+  std::optional<std::string> addedBefore(const TrailNode& screen, int64_t handle) const;
   TrailNeed readCheck(const TrailScreenRead& screen, Base::Date now, Checking checking);
   void noteCheckBefore(const std::string& app, const TrailScreenRead& screen);
   TrailNeed stop(std::string_view why, std::string detail, bool ran);
@@ -164,8 +168,9 @@ class TrailPlayer {
   const bool givesPath_;  ///< a parameter names a file with its folder, so that none counts that a dialog shows
   const TrailParameters params_;
   const TrailPolicy policy_;
-  const TrailCheck check_;  ///< with the parameters of this run
-  size_t index_ = 0;        ///< of the current step; their number while the check runs
+  const TrailCheck check_;    ///< with the parameters of this run
+  size_t index_ = 0;          ///< of the current step; their number while the check runs
+  std::set<size_t> leftOut_;  ///< steps of a sign-in that was not needed
   Phase phase_ = Idle();
   std::optional<bool> heldBefore_;  ///< whether the check passed before any step acted
   bool acted_ = false;              ///< a step did more than open something

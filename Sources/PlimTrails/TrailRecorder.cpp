@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <functional>
 #include <set>
 #include <span>
 
@@ -161,32 +162,37 @@ void forgetFocus(std::vector<TrailStep>& steps, const TrailPolicy& policy) {
   }
 }
 
+/// The fields that all but the last of the deeds acted on.
+TrailFields touchedBefore(std::span<const TrailDeed> deeds) {
+  TrailTouched touched;
+  for (const TrailDeed& each : deeds.first(deeds.size() - 1)) touched.add(*each.step);
+  return touched.fields();
+}
+
+/// Whether the step presses a button that may send something.
+bool sends(const TrailStep& step) {
+  return step.tool == "click" && step.target && step.target->locator.role == "AXButton" && !step.target->turnsOn;
+}
+
 /// The choices that go along with the last of the deeds though none of them touched them: the tab that it is on, and
 /// of a button what stands between the fields that were filled and itself.
 TrailChoices choicesOf(std::span<const TrailDeed> deeds, const TrailParameters& params) {
   const TrailTarget& target = *deeds.back().step->target;
-  std::set<std::string> touched, roles = {target.locator.role};
-  std::string focused;  // by keys
+  const TrailFields touched = touchedBefore(deeds);
+  std::set<std::string> roles = {target.locator.role};
   for (const TrailDeed& each : deeds.first(deeds.size() - 1)) {
-    const TrailStep& step = *each.step;
-    if (step.target) touched.insert(TrailField{step.target->locator.role, step.target->locator.label, {}}.said());
-    if (step.target) roles.insert(step.target->locator.role);
-    auto key = step.arguments.find("key");
-    const bool goesOn = key != step.arguments.end() && key->second == TrailValue("tab");
-    if (!step.target && !goesOn && !focused.empty()) touched.insert(focused);
-    const bool isTold = step.after && step.after->focusedRole && step.after->focused;
-    focused = isTold ? TrailField{*step.after->focusedRole, *step.after->focused, {}}.said() : "";
+    if (each.step->target) roles.insert(each.step->target->locator.role);
   }
   const bool isPressed = std::ranges::any_of(deeds.first(deeds.size() - 1), [](const TrailDeed& each) {
     return each.step->target && each.step->target->locator.role == "AXButton";
   });
-  const bool sends = deeds.back().step->tool == "click" && target.locator.role == "AXButton" && !target.turnsOn;
+  const bool isSent = sends(*deeds.back().step);
   bool isInForm = false;
   TrailChoices choices;
   for (const TrailField& each : deeds.back().seen.fields) {
     if (each.role == TrailForm::heading) {  // which "Continue" it is
       const bool isAgain = touched.contains(TrailField{target.locator.role, target.locator.label, {}}.said());
-      if (isAgain && sends) choices[each.said()] = TrailWords::marked(*each.chosen, params);
+      if (isAgain && isSent) choices[each.said()] = TrailWords::marked(*each.chosen, params);
       continue;
     }
     if (each.role == TrailForm::window) {
@@ -194,12 +200,12 @@ TrailChoices choicesOf(std::span<const TrailDeed> deeds, const TrailParameters& 
       continue;
     }
     if (each.role == TrailForm::folder) {
-      if (sends && countsFolder(*each.chosen, deeds, params))
+      if (isSent && countsFolder(*each.chosen, deeds, params))
         choices[each.said()] = TrailWords::marked(*each.chosen, params);
       continue;
     }
     if (each.role == TrailForm::articles) {
-      if (sends) choices[each.said()] = *each.chosen;
+      if (isSent) choices[each.said()] = *each.chosen;
       continue;
     }
     const bool isTouched = touched.contains(each.said());
@@ -208,7 +214,7 @@ TrailChoices choicesOf(std::span<const TrailDeed> deeds, const TrailParameters& 
     if (isTouched || !each.chosen || (isOneOf && (each.chosen != "1" || roles.contains(each.role)))) continue;
     // A button may have counted it up from where it stood.
     const bool isCounted = isPressed && TrailWords::isCount(*each.chosen) && each.role != "AXCheckBox";
-    if (each.role != "AXTab" && !(sends && (isInForm || isCounted))) continue;
+    if (each.role != "AXTab" && !(isSent && (isInForm || isCounted))) continue;
     const bool isParam = std::ranges::any_of(params, [&](const auto& param) { return param.second == each.chosen; });
     if (!isParam) choices[each.said()] = *each.chosen;
   }
@@ -325,6 +331,50 @@ std::optional<TrailRefusal> TrailRecorder::refusalOf(const Wish& wish, size_t fi
   return std::nullopt;
 }
 
+namespace {
+
+/// The screen with marks in place of what parameters say, also where a window shows a file's name without its ending.
+TrailNode marked(TrailNode node, const TrailParameters& params) {
+  TrailParameters texts = TrailParams::withFiles(params);
+  for (const auto& [name, text] : params) {
+    const size_t file = text.rfind('/') + 1, ending = text.rfind('.');
+    if (ending != text.npos && ending > file) texts.emplace(name + "/name", text.substr(file, ending - file));
+  }
+  const std::function<void(TrailNode&)> mark = [&](TrailNode& each) {
+    each.label = TrailWords::marked(each.label, texts);
+    for (auto* said : {&each.value, &each.identifier}) {
+      if (*said) *said = TrailWords::marked(**said, texts);
+    }
+    std::ranges::for_each(each.children, mark);
+  };
+  mark(node);
+  return node;
+}
+
+}  // namespace
+
+/// A check that no later run would pass.
+std::optional<TrailRefusal> TrailRecorder::refusalOf(const Wish& wish, std::span<const TrailDeed> deeds,
+                                                     const TrailNode& screen) const {
+  const std::string text = wish.check.text.value_or("");
+  const auto its = std::ranges::find_if(
+      wish.params, [&](const auto& each) { return Base::containsIgnoringCase(each.second, text); });
+  const bool isPart = its != wish.params.end() && wish.check.marked(wish.params) == wish.check;
+  if (isPart && !wish.check.passes(marked(screen, wish.params))) {
+    return wrong(
+        fmt::format("check: \"{}\" shows only in the text of param {}, which is another one in the next run: "
+                    "write {} there, or what else shows when the work is done",
+                    text, its->first, TrailParams::mark(its->first)));
+  }
+  const auto acts =
+      std::ranges::find_if(deeds, [&](const TrailDeed& each) { return !policy_.openers.contains(each.step->tool); });
+  if (acts == deeds.end() || acts->step->app != wish.check.app || !acts->seen.window) return std::nullopt;
+  if (!wish.check.filled(wish.params).passes(*acts->seen.window)) return std::nullopt;
+  return wrong(
+      "check: it showed before the first step already, so it would prove nothing: give what shows only once the "
+      "work is done");
+}
+
 std::variant<Trail, TrailRefusal> TrailRecorder::keep(const Wish& wish, const std::optional<TrailNode>& screen,
                                                       Base::Date at) const {
   if (std::optional<TrailRefusal> refusal = refusalOf(wish)) return *refusal;
@@ -334,6 +384,8 @@ std::variant<Trail, TrailRefusal> TrailRecorder::keep(const Wish& wish, const st
     return TrailRefusal{"check_failed",
                         "the check does not pass on the screen now; a trail is kept only when its result shows"};
   }
+
+  if (std::optional<TrailRefusal> refusal = refusalOf(wish, std::span(deeds_).subspan(first), *screen)) return *refusal;
 
   TrailCheck whole = wish.check.filled(wish.params), outside = whole;
   whole.whole = outside.noDialog = true;
@@ -348,6 +400,10 @@ std::variant<Trail, TrailRefusal> TrailRecorder::keep(const Wish& wish, const st
       if (!step.target) continue;
       TrailChoices choices = choicesOf(deeds, params);
       if (!choices.empty()) step.target->choices = std::move(choices);
+      const TrailSeen& seen = deeds_[i].seen;
+      if (seen.offer && sends(step) && (seen.offer->orders || TrailForm::hasAny(seen.fields, touchedBefore(deeds)))) {
+        step.target->offered = seen.offer->choices;
+      }
     }
   } catch (const TrailRefusal& refusal) {
     return refusal;

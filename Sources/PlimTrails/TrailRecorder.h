@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <variant>
 #include <vector>
@@ -16,10 +18,12 @@ enum class TrailSecret { none, behindTab /*or a Return*/, all };
 /// What was seen of a step that no trail keeps, but its making needs.
 struct TrailSeen {
   TrailSecret secret = TrailSecret::none;
-  std::optional<TrailRowSeen> row = {};  ///< the one around the element
-  std::string element = {};              ///< its id, which tells what the agent had seen of it
-  std::vector<TrailField> fields = {};   ///< those before the element
-  std::string held = {};                 ///< what stood in the field of one line that a text went into
+  std::optional<TrailRowSeen> row = {};          ///< the one around the element
+  std::string element = {};                      ///< its id, which tells what the agent had seen of it
+  std::vector<TrailField> fields = {};           ///< those before the element
+  std::string held = {};                         ///< what stood in the field of one line that a text went into
+  std::optional<TrailOffer> offer = {};          ///< of the element
+  std::shared_ptr<const TrailNode> window = {};  ///< the texts of the window before the step, as far as they were seen
   bool operator==(const TrailSeen&) const = default;
 };
 
@@ -65,6 +69,8 @@ class TrailRecorder {
   int64_t add(TrailDeed deed);
   std::optional<TrailRefusal> refusalOf(const Wish& wish) const;
   std::optional<TrailRefusal> refusalOf(const Wish& wish, size_t first) const;
+  std::optional<TrailRefusal> refusalOf(const Wish& wish, std::span<const TrailDeed> deeds,
+                                        const TrailNode& screen) const;
 
   TrailPolicy policy_;
   std::vector<TrailDeed> deeds_;

@@ -15,9 +15,14 @@ struct Texts {
 };
 using Merged = std::unordered_map<std::string_view, Texts>;
 
+std::string inOwnWords(std::string_view korean) {
+  std::string own(korean);
+  for (const Row& noun : koreanNouns) own = Base::replaced(own, noun.korean, noun.english);
+  return own;
+}
+
 Texts inOwnWords(const Row& row) {
-  Texts own{std::string(row.korean), std::string(row.english)};
-  for (const Row& noun : koreanNouns) own.korean = Base::replaced(own.korean, noun.korean, noun.english);
+  Texts own{inOwnWords(row.korean), std::string(row.english)};
   const bool begins = own.english.starts_with(machine);
   own.english = Base::replaced(own.english, machine, ownMachine);
   if (begins) own.english.front() = 'C';
@@ -26,7 +31,7 @@ Texts inOwnWords(const Row& row) {
 
 Merged merged() {
   Merged all;
-  for (const OwnRow& row : desktop) all.emplace(row.key, Texts{std::string(row.korean), std::string(row.english)});
+  for (const OwnRow& row : desktop) all.emplace(row.key, Texts{inOwnWords(row.korean), std::string(row.english)});
   for (Table table : parts()) {
     for (const Row& row : table) all.try_emplace(row.korean, inOwnWords(row));
   }

@@ -38,7 +38,7 @@ struct OwnRow {
   std::string_view key, korean, english;
 };
 extern const std::span<const OwnRow> desktop;
-extern const Table koreanNouns;  ///< the machine with its particles, as keys and as this desktop says it
+extern const Table koreanNouns;  ///< with their particles, as keys have them and as this desktop says them
 
 /// All tables of English texts. Where two tables have the same key, the earlier one counts.
 std::span<const Table> parts();

@@ -290,7 +290,7 @@ TEST_F(AccessibilityTest, ReadsWhatShowsOfAnAreaThatWasScrolledFar) {
   }
   Base::makeFolders(home / ".config/gtk-3.0", 0700);
   Base::writeFile(home / ".config/gtk-3.0/bookmarks", places);
-  TestApp app("zenity", {"--file-selection"});
+  TestApp app("yad", {"--file"});
   Element application = root(app);
   const Element first = find(application, "AXRow", (home / "place 1").string());
   input->scroll(accessibility->read(first).frame.value().center(), 0, 120 * 100, Input::Scroll::whole);
@@ -314,16 +314,32 @@ TEST_F(AccessibilityTest, WritesTextIntoFieldsOfEveryToolkit) {
     Element field = find(application, each.role);
     SCOPED_TRACE(field.path());
     auto value = [&] { return accessibility->read(field).value; };
+    // The long texts of newer GTK 4 take a selection from the keys alone.
+    const auto select = [&](TextRange range) {
+      if (accessibility->select(field, range) == Code::ok) return;
+      constexpr uint16_t home = 115, right = 124;
+      const auto press = [&](uint16_t key, uint64_t modifiers) {
+        for (const bool down : {true, false}) input->key(key, down, modifiers);
+      };
+      EXPECT_EQ(windows->raise(each.app.window().number), Code::ok);
+      const Point middle = accessibility->read(field).frame.value().center();
+      for (const bool down : {true, false}) input->button(middle, Button::left, down, 1);
+      press(home, Modifier::command);
+      for (int64_t i = 0; i < range.from; i++) press(right, 0);
+      for (int64_t i = 0; i < range.length; i++) press(right, Modifier::shift);
+      const TextRange all{range.from, std::min(range.length, accessibility->length(field).value.value() - range.from)};
+      EXPECT_TRUE(eventually([&] { return accessibility->selection(field).value == all; }));
+    };
     ASSERT_TRUE(accessibility->canInsert(field));
     EXPECT_EQ(accessibility->setValue(field, "héllo 한글 😀!"), Code::ok);
     EXPECT_EQ(value(), "héllo 한글 😀!");
     EXPECT_EQ(accessibility->length(field).value, 11);
-    EXPECT_EQ(accessibility->select(field, {1, 8}), Code::ok);
+    select({1, 8});
     EXPECT_EQ(accessibility->selection(field).value, (TextRange{1, 8}));
     EXPECT_EQ(accessibility->insert(field, "é한😀"), Code::ok);
     EXPECT_EQ(value(), "hé한😀😀!");
     EXPECT_EQ(accessibility->selection(field).value, (TextRange{4, 0})) << "the caret stands behind the new text";
-    EXPECT_EQ(accessibility->select(field, {0, 99}), Code::ok);
+    select({0, 99});
     EXPECT_EQ(accessibility->insert(field, ""), Code::ok);
     EXPECT_EQ(value(), "");
   }
@@ -382,7 +398,7 @@ TEST_F(AccessibilityTest, GivesFramesThatThePointerHits) {
 }
 
 TEST_F(AccessibilityTest, FollowsTheKeyboardFocus) {
-  TestApp fields = TestApp::own("QtFields"), forms("zenity", {"--forms", "--add-entry=One", "--add-password=Two"});
+  TestApp fields = TestApp::own("QtFields"), forms("yad", {"--form", "--field=One", "--field=Two:H"});
   std::pair<TestApp*, std::string_view> cases[] = {{&fields, "AXTextArea"}, {&forms, "AXSecureTextField"}};
   for (auto& [app, role] : cases) app->window();
   for (auto& [app, role] : cases) {

@@ -20,34 +20,37 @@ std::unique_ptr<PrivateBrowser> PrivateBrowserTest::start() {
       .filter = filter,
       .policy = policy,
       .folder = folder,
-      .person =
-          {.way = [this](const auto& block) { return PlimCore::BlockRule::way(block, rules, false); },
-           .getsCards = [] { return true; },
-           .ask = [this](const auto&, const auto& choices, const auto&, double) -> std::optional<PlimCore::AskChoice> {
-             asked++;
-             eventually([this] { return !ponders; });
-             return says && std::ranges::count(choices, *says) ? says : std::nullopt;
-           },
-           .askTyped = [this](const auto&, const auto& choices, const auto&, double) -> BrowserPerson::Typed {
-             return {choices.front(), letters};
-           },
-           .askText = [this](const auto&, const auto& choices, const std::string&, double) -> BrowserPerson::Typed {
-             return {says && std::ranges::count(choices, *says) ? says : std::nullopt, letters};
-           },
-           .ended =
-               [this](const auto&, const auto& choice, const std::string& by) {
-                 std::lock_guard hold(lock);
-                 ends.push_back((choice ? say(PlimCore::title(*choice), PlimWords::Lang::en) : "late") + " on " + by);
-               },
-           .turn = [this](const auto& turn, const auto&) { turns.put(turn); },
-           .holdKey = [](const std::string& text) -> std::optional<std::string> {
-             return text.starts_with("KEY") ? std::optional("{{secret:1}}") : std::nullopt;
-           },
-           .typedPassword =
-               [this](const std::string& password, const std::string&) {
-                 std::lock_guard hold(lock);
-                 passwords.push_back(password);
-               }},
+      .person = {.way = [this](const auto& block) { return PlimCore::BlockRule::way(block, rules, false); },
+                 .getsCards = [] { return true; },
+                 .ask = [this](const auto& words, const auto& choices, const auto&,
+                               double) -> std::optional<PlimCore::AskChoice> {
+                   question = say(words, PlimWords::Lang::en);
+                   asked++;
+                   eventually([this] { return !ponders; });
+                   return says && std::ranges::count(choices, *says) ? says : std::nullopt;
+                 },
+                 .askTyped = [this](const auto&, const auto& choices, const auto&, double) -> BrowserPerson::Typed {
+                   return {choices.front(), letters};
+                 },
+                 .askText = [this](const auto&, const auto& choices, const std::string&,
+                                   double) -> BrowserPerson::Typed {
+                   return {says && std::ranges::count(choices, *says) ? says : std::nullopt, letters};
+                 },
+                 .ended =
+                     [this](const auto&, const auto& choice, const std::string& by) {
+                       std::lock_guard hold(lock);
+                       ends.push_back((choice ? say(PlimCore::title(*choice), PlimWords::Lang::en) : "late") + " on " +
+                                      by);
+                     },
+                 .turn = [this](const auto& turn, const auto&) { turns.put(turn); },
+                 .holdKey = [](const std::string& text) -> std::optional<std::string> {
+                   return text.starts_with("KEY") ? std::optional("{{secret:1}}") : std::nullopt;
+                 },
+                 .typedPassword =
+                     [this](const std::string& password, const std::string&) {
+                       std::lock_guard hold(lock);
+                       passwords.push_back(password);
+                     }},
       .log =
           [this](const std::string& line) {
             std::lock_guard hold(lock);

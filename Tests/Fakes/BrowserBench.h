@@ -39,6 +39,7 @@ class PrivateBrowserTest : public testing::Test {
   std::optional<PlimCore::AskChoice> says;
   std::atomic<bool> ponders = false;  ///< they answer no card while it holds
   std::atomic<int> asked = 0;         ///< so many cards
+  std::string question;               ///< the last one that they were asked
   std::string letters;                ///< that they type on a card
   Base::Mailbox<PlimProtocol::TabTurn> turns;
   std::vector<std::string> passwords;  ///< that they typed in their turn

@@ -83,7 +83,7 @@ TEST_F(Recipes, AreKeptOnceAndListed) {
   EXPECT_THAT(keep("count", "echo 2"), StartsWith("exists: a recipe count is kept already"));
   EXPECT_THAT(fake.say("recipes", "{}"),
               HasSubstr(R"("recipes":[{"about":"counts","name":"count","run":"zsh ~/plim/recipes/count.sh"}])"));
-  EXPECT_THAT(fake.say("recipes", R"({"name":"count"})"), HasSubstr("# plim recipe: counts"));
+  EXPECT_THAT(fake.say("recipes", R"({"name":"count"})"), HasSubstr(R"("text":"echo 1")")) << "as it was given";
 }
 
 TEST_F(Recipes, HoldNoSecret) {

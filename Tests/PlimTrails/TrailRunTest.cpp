@@ -220,11 +220,11 @@ TEST_F(Run, GoesStaleByWhatTheScreenDidAlone) {
 
 TEST_F(Run, ATextThatWasKeptInAnEmptyOneGoesIntoNoOther) {
   run();
-  EXPECT_FALSE(screen.calls[0].intoEmpty);
+  EXPECT_NE(screen.calls[0].into.empty, true);
   shelf.kept->steps[0].into = TrailInto{PlimCore::FieldFocus::text, true};
   shelf.kept = Base::fromJSON<Trail>(Base::toJSON(*shelf.kept));
   run();
-  EXPECT_TRUE(screen.calls.at(2).intoEmpty);
+  EXPECT_EQ(screen.calls.at(2).into.empty, true);
 }
 
 TEST_F(Run, ATextReplacesWhatIsInACellThatTheTrailChose) {
@@ -237,8 +237,8 @@ TEST_F(Run, ATextReplacesWhatIsInACellThatTheTrailChose) {
     screen.calls.clear();
     run();
     ASSERT_EQ(screen.calls.size(), 3u);
-    EXPECT_EQ(screen.calls[1].intoEmpty, screen.role != "AXCell");
-    EXPECT_TRUE(screen.calls[2].intoEmpty) << "the keyboard may be in another cell by now";
+    EXPECT_EQ(screen.calls[1].into.empty == true, screen.role != "AXCell");
+    EXPECT_EQ(screen.calls[2].into.empty, true) << "the keyboard may be in another cell by now";
   }
 }
 
@@ -246,7 +246,7 @@ TEST_F(Run, ATextThatWentBehindAnotherGoesBehindAsMuch) {
   shelf.kept->steps[0].into = TrailInto{PlimCore::FieldFocus::text, false, 4};
   shelf.kept = Base::fromJSON<Trail>(Base::toJSON(*shelf.kept));
   run();
-  EXPECT_EQ(screen.calls.at(0).intoHeld, 4);
+  EXPECT_EQ(screen.calls.at(0).into.held, 4);
 }
 
 TEST_F(Run, ALineTakesNoBreaks) {
@@ -305,6 +305,24 @@ TEST_F(Run, ASwitchLeftAloneHasNoKeyboard) {
   screen.calls.clear();
   EXPECT_EQ(stop().why, "changed");
   EXPECT_EQ(screen.calls.size(), 1) << "what is typed would go somewhere else";
+}
+
+TEST_F(Run, BringsUpItsWindowAgainWhereThePersonWritesInAnother) {
+  shelf.kept->steps[1].after->app = app;
+  screen.onLook = [](Reports& each) {
+    const bool isUp = each.calls.back().tool == "focus_app";
+    each.after.app = isUp ? app : "org.mail";
+    each.after.isWithPerson = !isUp;
+  };
+  screen.after.app = "org.mail";
+  EXPECT_TRUE(std::holds_alternative<TrailEnd>(run().value));
+  EXPECT_EQ(screen.calls.back().arguments.at("bundle_id"), Base::JSON(app));
+
+  screen.saved = false;
+  screen.after.app = "org.mail";
+  screen.onLook = [](Reports& each) { each.after = {.app = "org.mail", .isWithPerson = true}; };
+  EXPECT_EQ(stop().why, "paused_for_human");
+  EXPECT_EQ(shelf.kept->runs.stopsInARow, 0) << "the trail is as good as before";
 }
 
 TEST_F(Run, AStoppedCallEndsSoon) {
@@ -499,7 +517,7 @@ TEST_F(Recorder, TheDocumentOfAnAddressIsTheOneOfThatRun) {
     player.performed({TrailOutcome::Ok{}}, {10});
     const TrailNeed need = player.read({part(1, "AXWindow", ""), {}}, {10});
     ASSERT_TRUE(std::holds_alternative<TrailCall>(need.value));
-    EXPECT_THAT(*std::get<TrailCall>(need.value).keysGoTo, ElementsAre("in /home/ann/b.txt - Editor"));
+    EXPECT_THAT(*std::get<TrailCall>(need.value).into.keys, ElementsAre("in /home/ann/b.txt - Editor"));
   }
 }
 
@@ -625,6 +643,108 @@ TEST_F(Recorder, ThePageTellsWhichContinueIsMeant) {
   EXPECT_EQ(keep(1), "kept");
   EXPECT_EQ(kept.steps[0].target->choices, std::nullopt) << "a page may be called otherwise by then";
   EXPECT_EQ(kept.steps[1].target->choices, (TrailChoices{{"AXHeading", "Shipping to Ann"}}));
+}
+
+/// Plays a trail on one page, which stays as it is. Gives how that ended, and the elements that were acted on.
+std::pair<TrailStop, std::vector<int64_t>> playOn(const TrailNode& page, const Trail& trail,
+                                                  const TrailParameters& params = {}) {
+  TrailPlayer player(trail, params, runPolicy);
+  std::vector<int64_t> acted;
+  TrailNeed need = player.begin({0});
+  for (double at = 0;; at += 0.3) {
+    if (const auto* call = std::get_if<TrailCall>(&need.value)) {
+      acted.push_back(call->element ? call->element->handle : 0);
+      need = player.performed({TrailOutcome::Ok{}}, {at});
+    } else if (std::holds_alternative<TrailNeed::Read>(need.value)) {
+      need = player.read({page, {}}, {at});
+    } else {
+      return {std::get<TrailStop>(need.value), acted};
+    }
+  }
+}
+
+TrailNode choice(int64_t handle, std::string role, std::string label, std::string value) {
+  TrailNode made = part(handle, std::move(role), std::move(label));
+  made.value = std::move(value);
+  return made;
+}
+
+TEST_F(Recorder, AnOrderTakesAlongNoChoiceThatIsNew) {
+  const auto page = [](const char* button, const std::vector<TrailNode>& more) {
+    TrailNode page = part(1, "AXWebArea", "", {choice(2, "AXRadioButton", "Standard", "1")});
+    page.children.insert(page.children.end(), more.begin(), more.end());
+    for (TrailNode each : {part(3, "AXTextField", "Name"), choice(4, "AXCheckBox", "Gift", "0"),
+                           part(5, "AXStaticText", "Total: € 20"), part(6, "AXButton", button)}) {
+      page.children.push_back(each);
+    }
+    return page;
+  };
+  const auto keepOn = [&](const TrailNode& page) {
+    const TrailLocator name{"AXTextField", "Name"}, button{"AXButton", page.children.back().label};
+    recorder.note({"set_value", {{"value", "Ann"}}, TrailTarget{"element", name}, app, {}}, {});
+    recorder.note({"click", {}, TrailTarget{"target", button}, app, {}}, {},
+                  {.fields = TrailForm::before(page, 6), .offer = TrailForm::offerAt(page, 6)});
+    ASSERT_EQ(keep(recorder.deeds().back().number - 1), "kept");
+    kept = Base::fromJSON<Trail>(Base::toJSON(kept));
+  };
+  const TrailNode insurance = choice(7, "AXCheckBox", "Insurance, € 3", "1"),
+                  express = part(8, "AXList", "", {choice(9, "AXRadioButton", "Express", "1")});
+  const std::pair<std::vector<TrailNode>, const char*> cases[] = {
+      {{}, nullptr},
+      {{insurance}, "AXCheckBox \"Insurance, € 3\" is on, and was not there"},
+      {{express}, "AXRadioButton \"Express\" is on"},
+      {{choice(7, "AXPopUpButton", "Warranty", "3 years")}, "AXPopUpButton \"Warranty\" is \"3 years\""},
+      {{choice(7, "AXCheckBox", "Insurance, € 3", "0")}, nullptr}};
+  for (const char* button : {"Place order", "Weiter"}) {
+    keepOn(page(button, {}));
+    for (const auto& [more, problem] : cases) {
+      const auto& [stop, acted] = playOn(page(button, more), kept);
+      EXPECT_EQ(acted.size(), problem ? 1u : 2u) << button;
+      if (problem) EXPECT_THAT(stop.detail, HasSubstr(problem));
+    }
+  }
+  for (TrailStep& each : kept.steps) each.target->offered.reset();
+  EXPECT_THAT(playOn(page("Weiter", {}), kept).first.detail, HasSubstr("keep the work anew"));
+}
+
+TEST_F(Recorder, WhoIsSignedInAlreadyDoesNotSignInAgain) {
+  const auto write = [&](const char* role, const char* label) {
+    recorder.note({"set_value", {{"value", "{{vault:shop}}"}}, TrailTarget{"element", {role, label}}, app, {}}, {});
+  };
+  write("AXTextField", "Email");
+  write("AXSecureTextField", "Password");
+  click("AXButton", "Sign in");
+  click("AXButton", "New entry");
+  ASSERT_EQ(keep(1), "kept");
+  const TrailNode entry = part(5, "AXButton", "New entry"), password = part(6, "AXSecureTextField", "Password");
+  EXPECT_THAT(playOn(part(1, "AXWebArea", "", {entry}), kept).second, ElementsAre(5));
+  EXPECT_EQ(playOn(part(1, "AXWebArea", "", {entry, password}), kept).first.why, "not_found") << "nobody is";
+  EXPECT_EQ(playOn(part(1, "AXWebArea", "", {password}), kept).first.why, "not_found");
+  write("AXTextField", "Search");
+  click("AXButton", "New entry");
+  ASSERT_EQ(keep(5), "kept");
+  EXPECT_EQ(playOn(part(1, "AXWebArea", "", {entry}), kept).first.why, "not_found") << "that was no sign-in";
+}
+
+TEST_F(Recorder, ACheckThatNoLaterRunPassesIsRefused) {
+  struct Case {
+    const char *title, *check;
+    bool isKept;
+  };
+  recorder.note(
+      {"type", {{"text", "report-january.odt"}}, {}, app, {}}, {},
+      {.window = std::make_shared<const TrailNode>(part(1, "AXWindow", "", {part(2, "AXButton", "Export")}))});
+  for (const Case& each : std::initializer_list<Case>{{"report-january.odt - Writer", "report-january", false},
+                                                      {"report-january - Writer", "report-january", false},
+                                                      {"report-january.odt - Writer", "{{param:file}}", true},
+                                                      {"report-january.odt, a report", "report", true},
+                                                      {"Writer", "writer", true},
+                                                      {"Export", "export", false}}) {
+    const auto result =
+        recorder.keep({"save", "saves", 1, {app, each.check, {}, false}, {{"file", "report-january.odt"}}},
+                      part(1, "AXWindow", each.title), {5});
+    EXPECT_EQ(std::holds_alternative<Trail>(result), each.isKept) << each.check << " in " << each.title;
+  }
 }
 
 TEST(TrailForm, EndsWithTheElementThatSendsIt) {

@@ -77,10 +77,11 @@ TEST(Words, NameNothingThatThisDesktopDoesNotHave) {
       const std::string text(Words::text(key, lang).value());
       EXPECT_EQ(slotsOf(text), slotsOf(key)) << text;
       for (const char* foreign :
-           {"Mac",      "맥북",     "macbook",         "macOS",       "Apple",        "Touch ID",      "Safari",
-            "Finder",   "iCloud",   "System Settings", "시스템 설정", "Applications", "응용 프로그램", "notari",
-            "공증",     "menu bar", "Menu bar",        "메뉴 막대",   "plim.app",     "com.apple",     "컴퓨터이",
-            "컴퓨터은", "컴퓨터을", "컴퓨터과",        "컴퓨터으로"}) {
+           {"Mac",           "맥북",      "macbook",  "macOS",           "Apple",       "Touch ID",
+            "Safari",        "Finder",    "iCloud",   "System Settings", "시스템 설정", "Applications",
+            "응용 프로그램", "notari",    "공증",     "menu bar",        "Menu bar",    "메뉴 막대",
+            "plim.app",      "com.apple", "컴퓨터이", "컴퓨터은",        "컴퓨터을",    "컴퓨터과",
+            "컴퓨터으로",    "plim가",    "plim를",   "plim는",          "plim로"}) {
         EXPECT_EQ(text.find(foreign), std::string::npos) << foreign << " in " << text;
       }
     }

@@ -25,8 +25,10 @@ int main(int count, char** arguments) try {
   QueueCompanion companion(PlimCore::PlimFolder::path());
   companion.onAsk = [&](const QueueCompanion::Ask& ask) {
     std::cout << companion.asks().size() << ": ";
-    // An agent's text must not steer the terminal.
-    for (const std::string& text : {ask.what, ask.change, ask.why}) std::cout << oneLine(text) << "\n   ";
+    for (const std::string& text : {ask.what, ask.change, ask.why}) {
+      // An agent's text must not steer the terminal.
+      for (const std::string_view line : Base::lines(text)) std::cout << oneLine(line) << "\n   ";
+    }
     std::cout << std::endl;
     if (!always.empty()) companion.decide(ask.id, always == "yes");
   };

@@ -69,6 +69,14 @@ bool onlySelects(Conversation& conversation, const Element& element, std::string
   return !habits.pressesRows && !isTick;
 }
 
+/// One that opens a menu may take no press itself, and have a button in it that does.
+std::optional<Element> buttonWithin(Conversation& conversation, std::string_view role, const Element& element) {
+  if (role != "AXButton") return std::nullopt;
+  const std::vector<Reading> all = Lookup::children(conversation, element).value;
+  const auto its = std::ranges::find(all, "AXButton", [](const Reading& each) { return each.properties.role; });
+  return its == all.end() ? std::nullopt : std::optional(its->element);
+}
+
 }  // namespace
 
 std::vector<std::string> of(Conversation& conversation, const Element& element) {
@@ -79,7 +87,8 @@ std::vector<std::string> of(Conversation& conversation, const Element& element) 
   for (const char* each : {"AXPress", "AXConfirm"}) {
     if (numberOf(each, role, names)) all.emplace_back(each);
   }
-  return all;
+  const auto within = all.empty() ? buttonWithin(conversation, role, element) : std::nullopt;
+  return within ? of(conversation, *within) : all;
 }
 
 Code perform(Conversation& conversation, const Element& element, std::string_view action) {
@@ -89,7 +98,10 @@ Code perform(Conversation& conversation, const Element& element, std::string_vie
   if (!properties.enabled.value_or(true)) return Code::notTaken;
   if (onlySelects(conversation, element, properties.role, names)) return Code::noAction;
   auto number = numberOf(action, properties.role, names);
-  if (!number) return Code::noAction;
+  if (!number) {
+    const auto within = buttonWithin(conversation, properties.role, element);
+    return within ? perform(conversation, *within, action) : Code::noAction;
+  }
   Code code = Hands(conversation, element).act(Bus::doAction, g_variant_new("(i)", *number));
   // The tabs of GTK 4 are buttons too.
   if (code == Code::ok && (properties.role == "AXButton" || properties.role == "AXTab")) {

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <iterator>
+#include <vector>
+
+#include "Base/Text/Text.h"
 
 namespace Desktop {
 
@@ -47,9 +50,22 @@ constexpr Habits gtk4{
     .mayTellNoActive = true,
     .tellsPlacesInWindow = true,
     .tellsNoPopupPlace = true,
+    .countsFromHolder = true,
     .stepsOfFactor = 1,
     .pressLasts = 0.25,
 };
+
+/// It tells what shows, and less of places.
+constexpr Habits newGTK4 = [] {
+  Habits its = gtk4;
+  its.since = "4.10";
+  its.hidesWordsOfItems = true;
+  its.tellsPagesBehind = false;
+  its.countsFromHolder = false;
+  its.countsPagesTwice = true;
+  its.knowsWhatLiesAt = false;
+  return its;
+}();
 
 constexpr Habits qt{
     .toolkit = "Qt",
@@ -107,14 +123,27 @@ constexpr Habits gecko{
 /// Office programs have one of their own, for example.
 constexpr Habits other{.boxesHoldWords = true};
 
-constexpr Habits all[] = {gtk3, gtk2, gtk4, qt, java, chromium, gecko};
+/// Of a toolkit the newest first.
+constexpr Habits all[] = {gtk3, gtk2, newGTK4, gtk4, qt, java, chromium, gecko};
+
+/// Whether a version is not older than another one.
+bool reaches(std::string_view version, std::string_view least) {
+  const auto parts = [](std::string_view text) {
+    std::vector<int64_t> all;
+    for (const std::string_view each : Base::split(text, '.')) all.push_back(Base::wholeNumber(each).value_or(0));
+    return all;
+  };
+  return parts(version) >= parts(least);
+}
 
 }  // namespace
 
 const Habits unknownHabits{.boxesHoldWords = true, .boxesTellNothing = true};
 
-const Habits& habitsNamed(std::string_view toolkit) {
-  const auto* its = std::ranges::find(all, toolkit, &Habits::toolkit);
+const Habits& habitsNamed(std::string_view toolkit, std::string_view version) {
+  const auto* its = std::ranges::find_if(all, [&](const Habits& each) {
+    return each.toolkit == toolkit && (each.since.empty() || reaches(version, each.since));
+  });
   return its == std::end(all) ? other : *its;
 }
 

@@ -8,6 +8,7 @@ namespace Desktop {
 /// What the programs of a toolkit do in a way of their own. What is not said of one it does as most do.
 struct Habits {
   std::string_view toolkit;  ///< as its programs call it
+  std::string_view since;    ///< the first version that has them: "4.10"
   bool isBrowser = false;    ///< and has web pages in its windows
 
   // Texts.
@@ -28,6 +29,7 @@ struct Habits {
   bool writesNamesAsPages = false;  ///< what shows beside the pointer comes with its tags
   bool describesByHints = false;    ///< what describes a field is the text that stands in it while it is empty
   bool hasAttributes = true;        ///< that tell more of an element
+  bool hidesWordsOfItems = false;   ///< those of menus name the label that has them, which has no name either
   bool titlesLongTexts = false;     ///< a text that is a whole page of a wizard has the page's title as its name
 
   // What elements are.
@@ -69,9 +71,13 @@ struct Habits {
   bool tellsPlacesInWindow = false;  ///< and leaves its shadow out of the size
   bool tellsNoWindowPlace = false;   ///< though those of all that lies in it
   bool tellsNoPopupPlace = false;    ///< popovers and menus are windows of their own
-  bool pagesCountPixels = false;     ///< what is around them counts in points of several pixels
-  int stepsOfFactor = 4;             ///< how finely it can enlarge all that it shows: 1 for whole factors alone
-  bool followsLetters = false;       ///< enlarges by their size, which is set in dots for an inch
+  /// Of what lies in a popover, as if that began where its holder does. Others count on from the window.
+  bool countsFromHolder = false;
+  bool countsPagesTwice = false;  ///< the place of a page in those of all that lies in it
+  bool knowsWhatLiesAt = true;    ///< a place; others answer with what is hidden there
+  bool pagesCountPixels = false;  ///< what is around them counts in points of several pixels
+  int stepsOfFactor = 4;          ///< how finely it can enlarge all that it shows: 1 for whole factors alone
+  bool followsLetters = false;    ///< enlarges by their size, which is set in dots for an inch
 
   // Acts.
   double pressLasts = 0;         ///< seconds for which a button looks pressed, and does not tell when that is over
@@ -82,8 +88,8 @@ struct Habits {
   bool scrollsByFocus = false;   ///< only to what gets the keyboard
 };
 
-/// Those of a toolkit that calls itself so.
-const Habits& habitsNamed(std::string_view toolkit);
+/// Those of a toolkit that calls itself so, in that version: "4.18.6".
+const Habits& habitsNamed(std::string_view toolkit, std::string_view version);
 
 /// For as long as nobody has asked a program for its toolkit.
 extern const Habits unknownHabits;

@@ -38,6 +38,7 @@ inline constexpr Method name{accessible, "Name"};
 inline constexpr Method description{accessible, "Description"};
 inline constexpr Method parent{accessible, "Parent"};
 inline constexpr Method toolkitName{application, "ToolkitName"};
+inline constexpr Method toolkitVersion{application, "Version"};
 inline constexpr Method getApplicationBusAddress{application, "GetApplicationBusAddress"};
 inline constexpr Method getExtents{component, "GetExtents"};
 inline constexpr Method getAccessibleAtPoint{component, "GetAccessibleAtPoint"};

@@ -333,20 +333,37 @@ std::optional<Ground> Places::groundOf(const Element& element) {
   if (!ground) return ground;
   const bool mayBeInPage = ground->factor != 1 && habitsOf(conversation_, element).pagesCountPixels;
   if (mayBeInPage && isOfPage(conversation_, element)) return ground->ofPages();
+  const Habits& habits = habitsOf(conversation_, element);
+  if (!habits.tellsPlacesInWindow) return ground;
   const std::vector<Rectangle> popovers = popupsOf(element);
-  if (popovers.empty()) return ground;
-  Element each = element;
-  for (int i = 0; i < mostSteps; i++) {
-    const Reading reading = Lookup::read(conversation_, each, Detail::full);
-    const auto above = Lookup::parent(conversation_, each).value;
-    if (!above || above->path() == rootPath) break;
-    if (reading.isPopover && reading.properties.frame) {
-      const auto holder = Lookup::read(conversation_, *above, Detail::full).properties.frame.value_or(Rectangle());
-      return inPopover(*ground, *reading.properties.frame, {holder.x, holder.y}, popovers);
-    }
-    each = *above;
+  if (popovers.empty() && !habits.countsPagesTwice) return ground;
+  std::vector<Laid> way;
+  std::optional<Element> each = element;
+  for (int i = 0; i < mostSteps && each && each->path() != rootPath; i++) {
+    const Level& level = levelOf(*each);
+    way.push_back(level.its);
+    each = level.above;
   }
-  return ground;
+  std::optional<Ground> its = ground;
+  for (size_t i = way.size() - 1; i > 0 && its; i--) {
+    const Rectangle &holder = way[i].frame, &frame = way[i - 1].frame;
+    way[i - 1].offset = {frame.x - holder.x, frame.y - holder.y};
+    its = groundIn(way[i - 1], way[i], *its, popovers, habits);
+  }
+  return its;
+}
+
+const Places::Level& Places::levelOf(const Element& element) {
+  const auto [known, isNew] = levels_.try_emplace(element);
+  Level& level = known->second;
+  if (!isNew) return level;
+  conversation_.ask(element, Bus::getExtents, g_variant_new("(u)", conversation_.coordinates(element)),
+                    [&](Code, GVariant* values) { level.its.frame = Values::frame(values).value_or(Rectangle()); });
+  conversation_.get(element, Bus::name,
+                    [&](Code, GVariant* values) { level.its.isPopover = isPopoverNamed(Values::text(values)); });
+  conversation_.get(element, Bus::parent, [&](Code, GVariant* values) { level.above = Values::element(values); });
+  conversation_.finish();
+  return level;
 }
 
 std::optional<Ground> Places::groundOfWindow(const Element& element) {
@@ -389,7 +406,8 @@ Reply<std::optional<Element>> Places::at(const Element& application, Point point
   }
   if (!front) return {code, std::nullopt};
   // A program that counts in its pages in another way than around them asks them as if it did not.
-  const bool isAskable = front->ground->factor == 1 || !habitsOf(conversation_, application).pagesCountPixels;
+  const Habits& habits = habitsOf(conversation_, application);
+  const bool isAskable = habits.knowsWhatLiesAt && (front->ground->factor == 1 || !habits.pagesCountPixels);
   const Element asked =
       isAskable ? askedFor(conversation_, front->element, front->ground->within(point)) : front->element;
   return {code, innermost(conversation_, {asked, front->ground}, point)};

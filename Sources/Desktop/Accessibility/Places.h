@@ -8,6 +8,7 @@
 
 #include "Desktop/Accessibility/Conversation.h"
 #include "Desktop/Accessibility/Ground.h"
+#include "Desktop/Accessibility/Popovers.h"
 #include "Desktop/Geometry.h"
 #include "Desktop/Windows/Windows.h"
 
@@ -70,6 +71,13 @@ class Places {
     std::optional<Ground> ground;  ///< of all of its windows, where they have one
   };
 
+  /// An element on the way from another one to its window.
+  struct Level {
+    Laid its;
+    std::optional<Element> above;
+  };
+
+  const Level& levelOf(const Element& element);
   std::optional<Ground> groundOfWindow(const Element& element);
   Program& programOf(const Element& element);
   void ask(const Element& window, Told& told);
@@ -85,6 +93,7 @@ class Places {
   Windows& windows_;
   std::optional<std::vector<Window>> all_;
   std::map<std::string, Program> programs_;  ///< by their names on the bus
+  std::unordered_map<Element, Level> levels_;
 };
 
 }  // namespace Desktop

@@ -6,6 +6,7 @@
 #include "Base/Text/Text.h"
 #include "Desktop/Accessibility/LongList.h"
 #include "Desktop/Accessibility/Names.h"
+#include "Desktop/Accessibility/Popovers.h"
 #include "Desktop/Accessibility/RichText.h"
 #include "Desktop/Accessibility/Values.h"
 
@@ -15,11 +16,16 @@ namespace {
 
 /// Asks a program for its toolkit, whose habits are known once `done` is called.
 void askToolkit(Conversation& conversation, const std::string& program, Conversation::Answer done) {
-  conversation.get(Element(program, rootPath), Bus::toolkitName,
-                   [&line = conversation.line(), program, done = std::move(done)](Code code, GVariant* values) {
-                     if (code == Code::ok) line.know(program, &Line::Known::habits, &habitsNamed(Values::text(values)));
-                     done(code, values);
-                   });
+  const Element root(program, rootPath);
+  conversation.get(root, Bus::toolkitName, [&conversation, root, done = std::move(done)](Code code, GVariant* values) {
+    if (code != Code::ok) return done(code, values);
+    conversation.get(root, Bus::toolkitVersion,
+                     [&conversation, root, name = Values::text(values), done](Code code, GVariant* values) {
+                       conversation.line().know(root.program(), &Line::Known::habits,
+                                                &habitsNamed(name, Values::text(values)));
+                       done(code, values);
+                     });
+  });
 }
 
 bool oneOf(std::string_view role, std::initializer_list<std::string_view> roles) {
@@ -73,8 +79,9 @@ class Job : public std::enable_shared_from_this<Job> {
       job.statesRead_ = code == Code::ok;
       job.it_.states = Values::states(values);
     });
+    // What is asked, and how, goes by its habits.
     if (!conversation_.line().known(it_.element.program(), &Line::Known::habits))
-      askToolkit(conversation_, it_.element.program(), part([](Job&, Code, GVariant*) {}));
+      return askToolkit(conversation_, it_.element.program(), part([](Job&, Code, GVariant*) {}));
     // With little under way it is the rounds that take time, with much the questions.
     bool littleUnderWay = conversation_.open(it_.element.program()) < Conversation::most / 4;
     if (detail_ != Detail::glance && littleUnderWay) askCommon();
@@ -297,7 +304,7 @@ class Job : public std::enable_shared_from_this<Job> {
     if (habits().writesNamesAsPages) name_ = withoutTags(std::move(name_));
     const bool ofClass = habits().joinsNames && (name_.starts_with("Gtk") || name_.starts_with("Adw"));
     if (ofClass) {
-      it_.isPopover = name_ == "GtkPopover" || name_ == "GtkPopoverMenu";
+      it_.isPopover = isPopoverNamed(name_);
       return;
     }
     // The status bar of GTK 3 is a text, and hides what is in it.
@@ -451,7 +458,8 @@ class Job : public std::enable_shared_from_this<Job> {
     if (isPlain(properties.role) && detail_ != Detail::full) return;
     next_ = &Job::labelled;
     if (detail_ != Detail::full) askDescription();
-    bool named = isField(properties.role) || oneOf(properties.role, {"AXPopUpButton", "AXSlider"});
+    const bool named = isField(properties.role) || oneOf(properties.role, {"AXPopUpButton", "AXSlider"}) ||
+                       (habits().hidesWordsOfItems && properties.role == "AXMenuItem");
     if (!named || !properties.title.empty()) return;
     ask(Bus::getRelationSet, nullptr,
         [](Job& job, Code, GVariant* values) { job.labels_ = Values::related(values, ATSPI_RELATION_LABELLED_BY); });
@@ -483,8 +491,13 @@ class Job : public std::enable_shared_from_this<Job> {
     const bool placeholder = habits().describesByHints && isField(it_.properties.role);
     (placeholder ? it_.properties.placeholder : it_.properties.description) = std::move(description_);
     if (labels_.empty()) return;
-    conversation_.get(labels_.front(), Bus::name,
-                      part([](Job& job, Code, GVariant* values) { job.it_.properties.title = Values::text(values); }));
+    const Conversation::Answer take =
+        part([](Job& job, Code, GVariant* values) { job.it_.properties.title = Values::text(values); });
+    if (habits().hidesWordsOfItems) {
+      conversation_.ask(labels_.front(), Bus::getText, g_variant_new("(ii)", 0, -1), take);
+    } else {
+      conversation_.get(labels_.front(), Bus::name, take);
+    }
   }
 
   Conversation& conversation_;

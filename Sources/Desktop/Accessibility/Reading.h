@@ -23,7 +23,7 @@ struct Reading {
   /// sight looks the same.
   bool isHiddenPage = false;
   bool isEye = false;      ///< the button that shows a password which Chromium keeps, and which stands before it
-  bool isPopover = false;  ///< one of GTK 4, where names are read
+  bool isPopover = false;  ///< where names are read, and its program tells it
   int64_t unread = 0;      ///< how many children it has beside those; of a long list all, for the caller to choose from
 };
 

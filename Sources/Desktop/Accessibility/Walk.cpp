@@ -73,7 +73,7 @@ class Walker {
   /// What an element has from those around it.
   struct Around {
     std::optional<Ground> ground;
-    Point corner;  // as the program tells it
+    Laid holder = {};
     bool inPage = false;
     bool inScrolled = false;  // an area of GTK 3 that scrolls
     bool isOpen = false;      // a pop-up button of Firefox with its list, the items of which do not say that they show
@@ -107,17 +107,19 @@ class Walker {
   void came(Reading& reading, const Way& way, Around around) {
     auto& frame = reading.properties.frame;
     const std::vector<Rectangle>& popups = popups_[reading.element.program()];
-    if (reading.isPopover && frame && around.ground && !popups.empty()) {
-      around.ground = inPopover(*around.ground, *frame, around.corner, popups);
-    }
     const Habits& habits = conversation_.habits(reading.element);
+    if (frame && habits.tellsPlacesInWindow) {
+      const Rectangle& holder = around.holder.frame;
+      const Laid its{*frame, {frame->x - holder.x, frame->y - holder.y}, reading.isPopover};
+      if (way.size() > 1 && around.ground) around.ground = groundIn(its, around.holder, *around.ground, popups, habits);
+      around.holder = its;
+    }
     if (habits.pagesCountPixels && around.ground && reading.properties.role == "AXWebArea") {
       around.ground = around.ground->ofPages();
     }
     if (frame && reading.shown && !reading.isPopover && habits.tellsPagesBehind) {
       told_.emplace(reading.element, *frame);
     }
-    if (frame) around.corner = {frame->x, frame->y};
     if (frame) frame = around.ground ? std::optional(around.ground->onScreen(*frame)) : std::nullopt;
     reading.shown &= around.inPage || !reading.isHiddenPage;
     reading.shown |= around.inOpen;

@@ -4,7 +4,7 @@
 
 #include "Base/Text/Text.h"
 #include "PlimBrowserEngine/Acting/Keys.h"
-#include "PlimBrowserEngine/Acting/Scripts.h"
+#include "PlimBrowserEngine/Scripts/Scripts.h"
 #include "PlimCore/Browser/BrowserErrors.h"
 #include "PlimCore/Browser/BrowserHands.h"
 #include "PlimCore/Browser/FieldText.h"
@@ -161,11 +161,11 @@ void Hands::waitForFrame(const Found& element, Point at) {
   const std::string session = tabs_.at(element.tab).session;
   const std::optional<PageObject> apart = reader_.apart(element);
   if (!apart) throw ElementGone();
-  reader_.run(*apart, Scripts::listen);
+  reader_.run(*apart, Scripts::hearPointer);
   do {
     // A pointer that rests is not told of.
     for (const double aside : {1, 0}) tabs_.callAll(session, {mouse("mouseMoved", {at.x + aside, at.y})});
-    if (reader_.run(*apart, Scripts::hasHeard) == JSON(true)) return;
+    if (reader_.run(*apart, Scripts::heardPointer) == JSON(true)) return;
   } while (clock.now() < end && Base::pause(clock, step));
 }
 
@@ -347,7 +347,7 @@ void Hands::setValue(const Found& element, const std::string& value) {
   tellOfLeft(element.tab);
   watchLeaving(element.tab, element.object);
   try {
-    if (reader_.run(element.object, Scripts::isOpen) != JSON(true)) return;
+    if (reader_.run(element.object, Scripts::hasOpened) != JSON(true)) return;
     tabs_.note(
         element.tab,
         "its page has opened a list or panel for it, and may keep only what is chosen there or followed by Return");

@@ -2,19 +2,16 @@
 
 #include <algorithm>
 
-#include "PlimBrowserEngine/Acting/PressScript.h"
+#include "PlimBrowserEngine/Scripts/Scripts.h"
 
 namespace PlimBrowserEngine {
 namespace {
 
 PageObject awaited(PageReader& reader, const PageReader::Found& element, PressGuard::Way way) {
-  // Frames of other sites, and pages that were there before their tab, do not have it from their start.
-  static const std::string script =
-      "function(sign, way) { " + std::string(Scripts::guardPresses) + "; presses.await(this, sign, way) }";
   constexpr std::string_view ways[] = {"press", "drag", "hover"};
   const std::optional<PageObject> object = reader.apart(element);
   if (!object) throw ElementGone();
-  reader.run(*object, script, {element.sign, ways[static_cast<size_t>(way)]});
+  reader.run(*object, Scripts::awaitPress, {element.sign, ways[static_cast<size_t>(way)]});
   return *object;
 }
 

@@ -8,8 +8,8 @@
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
 #include "PlimBrowserEngine/Looking/FrameDocuments.h"
-#include "PlimBrowserEngine/Looking/SignScript.h"
 #include "PlimBrowserEngine/Reading/PageRoles.h"
+#include "PlimBrowserEngine/Scripts/Scripts.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Outline/IDRun.h"
@@ -34,35 +34,6 @@ bool tooMany(const std::deque<KeptPage>& pages) {
   for (const KeptPage& each : pages) elements += each.elements->size();
   return elements > most && pages.size() > fewest;
 }
-
-/// An element with its attributes, as a snapshot of it alone would have it.
-constexpr std::string_view portrait = R"(function() {
-  const e = this, label = e.labels && e.labels[0], most = 4000;
-  const caption = label => {
-    const copy = label.cloneNode(true);
-    copy.querySelectorAll('select,input,textarea,style,script').forEach(it => it.remove());
-    return copy.textContent.slice(0, 400);
-  };
-  // Of a long text what stands around the caret.
-  const near = editor => {
-    const text = editor.innerText, at = getSelection();
-    if (text.length <= most || !at.rangeCount) return text.slice(0, most);
-    const before = document.createRange();
-    before.setStart(editor, 0);
-    before.setEnd(at.focusNode, at.focusOffset);
-    const from = Math.max(0, before.toString().length - most * 3 / 4);
-    return text.slice(from, from + most);
-  };
-  const all = Array.from(e.attributes || [], a => [a.name, a.value]);
-  if (label && !e.getAttribute('aria-label')) all.push(['aria-label', caption(label)]);
-  const secret = e.type === 'password' || getComputedStyle(e.nodeType === 1 ? e : e.parentElement || document.body).webkitTextSecurity !== 'none';
-  const value = e.value === undefined ? null : String(e.value);
-  // As the outline has it for a box that a page keeps out of sight.
-  const said = e.getClientRects && !e.offsetWidth && !e.offsetHeight && e.getAttribute('aria-checked');
-  return {name: e.nodeName, attributes: all, checked: said ? said === 'true' : !!e.checked, secret,
-          value: secret && value ? '\u2022'.repeat(value.length) : value,
-          text: e.isContentEditable ? near(e) : (e.tagName === 'SELECT' && e.selectedOptions[0] || e).textContent.slice(0, most)};
-})";
 
 /// The role that the browser's accessibility tree gives to an element; nothing for one that only holds others.
 std::optional<SaidRole> roleIn(const JSON& answer) {
@@ -203,17 +174,10 @@ bool PageReader::waitForViewer(const std::string& tab) {
 
 std::optional<bool> PageReader::waitForWords(const std::string& tab, bool isShown) {
   // Scripts see none of the words in a shadow tree: the outline is looked at again now and then.
-  constexpr std::string_view look = R"((async isShown => {
-    const most = 4000, until = Math.min(performance.now() + 200, most), shows = () => isShown || !!document.body &&
-      (document.body.innerText.trim() !== '' || !!document.querySelector('input,button,img,svg,canvas,video,iframe'))
-    const mayDraw = () => document.readyState === 'loading' || document.scripts.length > 0
-    while (!shows() && mayDraw() && performance.now() < until) await new Promise(done => setTimeout(done, 50))
-    return shows() || (mayDraw() && performance.now() < most ? false : null)
-  }))";
-  const std::string script = std::string(look) + (isShown ? "(true)" : "(false)");
   try {
-    const JSON answer = tabs_.call(tabs_.at(tab).session, "Runtime.evaluate",
-                                   {{"expression", script}, {"awaitPromise", true}, {"returnByValue", true}});
+    const JSON answer = tabs_.call(
+        tabs_.at(tab).session, "Runtime.evaluate",
+        {{"expression", called(Scripts::waitForWords, {isShown})}, {"awaitPromise", true}, {"returnByValue", true}});
     const JSON *result = answer["result"], *shows = result ? (*result)["value"] : nullptr;
     return shows ? shows->boolean() : std::nullopt;
   } catch (const CallRefused&) {
@@ -290,15 +254,13 @@ std::optional<PageObject> PageReader::named(const PageNode& node, std::optional<
 
 std::optional<PageReader::Found> PageReader::resolved(const std::string& tab, const PageElement& element,
                                                       Differs* before) {
-  constexpr std::string_view look =
-      "function(sign) {" PLIM_SIGN "return this.isConnected ? signOf(this, sign) : null }";
   if (!element.document) return std::nullopt;
   const PageNode& node = element.node;
   try {
     std::optional<PageObject> object = named(node);
     if (!object) return std::nullopt;
     JSON sign = signOf(element.sign);
-    const JSON now = run(*object, look, {sign});
+    const JSON now = run(*object, Scripts::signNow, {sign});
     const bool saysStill = now["name"] && *now["name"] == *sign["name"] && *now["row"] == *sign["row"];
     if (!now.object()) return std::nullopt;
     if (!saysStill) {
@@ -524,7 +486,7 @@ std::optional<PageObject> PageReader::waiting(const std::string& tab) {
 }
 
 std::optional<PlimCore::AXNode> PageReader::describe(const std::string& tab, const PageObject& object) {
-  const JSON seen = run(object, portrait);
+  const JSON seen = run(object, Scripts::portrait);
   const JSON* attributes = seen["attributes"];
   if (!attributes || !attributes->array()) return std::nullopt;
   // A snapshot of one element reads as those of whole pages do.

@@ -1,25 +1,12 @@
 #include "PlimBrowserEngine/Looking/SignInForms.h"
 
+#include "PlimBrowserEngine/Scripts/Scripts.h"
+
 namespace PlimBrowserEngine {
 
 using Base::JSON;
 
 namespace {
-
-/// Whether a password can be typed, whether the field or its form says that what it holds is wrong, and what the page
-/// warns of.
-constexpr std::string_view script = R"((() => {
-  const shown = e => {
-    const box = e.getBoundingClientRect(), style = getComputedStyle(e);
-    return box.width > 0 && box.height > 0 && style.visibility !== 'hidden' && style.display !== 'none';
-  };
-  const fields = Array.from(document.querySelectorAll('input[type=password]')).filter(shown);
-  const bad = e => e.getAttribute('aria-invalid') === 'true';
-  return {password: fields.length > 0,
-          invalid: fields.some(f => bad(f) || (f.form && Array.from(f.form.querySelectorAll('input')).some(bad))),
-          alerts: Array.from(document.querySelectorAll('[role=alert],[aria-live=assertive]')).filter(shown)
-            .map(e => (e.innerText || '').trim().slice(0, 200)).filter(Boolean).slice(0, 10)};
-})())";
 
 /// False when the frame's script gave no answer.
 bool add(const std::optional<JSON>& seen, PlimCore::SignInLook& look) {
@@ -51,6 +38,7 @@ std::optional<PlimCore::SignInLook> lookAtSignIn(Tabs& tabs, const std::string& 
     page = it.session;
     for (const auto& [target, frame] : it.frames) apart.push_back(frame.session);
   });
+  const std::string script = called(Scripts::signInForms);
   PlimCore::SignInLook look;
   if (!add(tabs.evaluate(page, script), look)) return std::nullopt;
   int64_t left = frames;

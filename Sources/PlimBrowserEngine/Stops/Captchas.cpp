@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "Base/Text/Text.h"
+#include "PlimBrowserEngine/Scripts/Scripts.h"
 #include "PlimCore/Browser/BlockRule.h"
 #include "PlimCore/Person/TypedCaptcha.h"
 #include "PlimCore/Settings/BrowserPolicy.h"
@@ -16,65 +17,9 @@ namespace TypedCaptcha = PlimCore::TypedCaptcha;
 
 namespace {
 
-// Each script is called with what stands behind it.
-
-constexpr std::string_view answersScript = R"((names => ({title: document.title,
-  answers: names.flatMap(name => Array.from(document.getElementsByName(name), e => e.value || ''))})))";
-
-/// Numbers the fields and pictures that are named as a captcha's, and tells of them.
-constexpr std::string_view candidatesScript = R"(((words, marks) => {
-  const label = 'data-plim-n', shown = e => e.checkVisibility({checkOpacity: true, checkVisibilityCSS: true});
-  for (const mark of [...marks, label]) document.querySelectorAll(`[${mark}]`).forEach(e => e.removeAttribute(mark));
-  const seen = (letter, selector, textsOf) => {
-    const all = [];
-    for (const e of document.querySelectorAll(selector)) {
-      const said = textsOf(e).map(text => String(text || '').slice(0, 200)).join(' ');
-      const plain = said.normalize('NFC').toLowerCase();
-      if (!words.some(word => plain.includes(word)) || !shown(e)) continue;
-      const box = e.getBoundingClientRect();
-      e.setAttribute(label, letter + all.length);
-      all.push({words: said, box: [box.x, box.y, box.width, box.height], filled: !!e.value});
-    }
-    return all;
-  };
-  return {
-    fields: seen('f', 'input:not([type]),input[type=text],input[type=tel],input[type=number],input[type=search]',
-      e => [e.name, e.id, e.placeholder, e.getAttribute('aria-label'), e.title,
-            ...Array.from(e.labels || [], l => l.textContent)]),
-    pictures: seen('p', 'img,canvas', e => [e.currentSrc || e.src, e.alt, e.id, e.className, e.title])};
-}))";
-
-constexpr std::string_view markScript = R"((pairs => {
-  const found = pairs.map(([label, mark]) => [document.querySelector(`[data-plim-n=${label}]`), mark]);
-  if (found.some(([e]) => !e)) return false;
-  found.forEach(([e, mark]) => e.setAttribute(mark, ''));
-  return true;
-}))";
-
-constexpr std::string_view boxesScript = R"((selectors => selectors.flatMap(selector =>
-  Array.from(document.querySelectorAll(selector))
-    .filter(e => e.checkVisibility({checkOpacity: true, checkVisibilityCSS: true}))
-    .map(e => e.getBoundingClientRect())
-    .filter(b => b.width > 0 && b.height > 0 && b.right > 0 && b.bottom > 0 && b.left < innerWidth && b.top < innerHeight)
-    .map(b => [b.x, b.y, b.width, b.height]))))";
-
-constexpr std::string_view focusScript = R"((mark => {
-  const field = document.querySelector(`[${mark}]`);
-  if (!field) return false;
-  field.focus();
-  field.select();
-  return true;
-}))";
-
 template <class Texts>
 JSON list(const Texts& texts) {
   return JSON::Array(texts.begin(), texts.end());
-}
-
-template <class... Arguments>
-std::string called(std::string_view script, const Arguments&... arguments) {
-  const std::vector<std::string> all = {JSON(arguments).encoded()...};
-  return std::string(script) + "(" + Base::joined(all, ",") + ")";
 }
 
 const JSON::Array& itemsOf(const JSON* json) {
@@ -183,7 +128,7 @@ std::optional<bool> Captchas::showsWidget(const std::string& tab) {
     return std::nullopt;
   }
   const std::optional<JSON> about =
-      services_.tabs.evaluate(session, called(answersScript, list(BlockRule::captchaAnswers())));
+      services_.tabs.evaluate(session, called(Scripts::captchaAnswers, {list(BlockRule::captchaAnswers())}));
   if (!about) return std::nullopt;
   std::vector<std::string> answers;
   for (const JSON& each : itemsOf((*about)["answers"])) answers.push_back(each.string() ? *each.string() : "");
@@ -191,15 +136,16 @@ std::optional<bool> Captchas::showsWidget(const std::string& tab) {
 }
 
 bool Captchas::mark(const std::string& session) {
-  const std::optional<JSON> page =
-      services_.tabs.evaluate(session, called(candidatesScript, list(TypedCaptcha::words()),
-                                              JSON::Array{TypedCaptcha::fieldMark, TypedCaptcha::pictureMark}));
+  const std::optional<JSON> page = services_.tabs.evaluate(
+      session, called(Scripts::captchaCandidates,
+                      {list(TypedCaptcha::words()), JSON::Array{TypedCaptcha::fieldMark, TypedCaptcha::pictureMark}}));
   if (!page) return false;
   const auto pair = TypedCaptcha::pick(seen((*page)["fields"]), seen((*page)["pictures"]));
   if (!pair) return false;
   const JSON::Array field = {"f" + std::to_string(pair->field), TypedCaptcha::fieldMark},
                     picture = {"p" + std::to_string(pair->picture), TypedCaptcha::pictureMark};
-  const std::optional<JSON> marked = services_.tabs.evaluate(session, called(markScript, JSON::Array{field, picture}));
+  const std::optional<JSON> marked =
+      services_.tabs.evaluate(session, called(Scripts::markCaptcha, {JSON(JSON::Array{field, picture})}));
   return marked && marked->boolean() == true;
 }
 
@@ -217,7 +163,7 @@ std::optional<Box> Captchas::place(const std::string& tab, const PlimCore::Brows
   std::string session;
   if (!services_.tabs.with(tab, [&](Tab& it) { session = it.session; })) return std::nullopt;
   const std::optional<JSON> found =
-      services_.tabs.evaluate(session, called(boxesScript, list(BlockRule::captchaBoxes())));
+      services_.tabs.evaluate(session, called(Scripts::captchaBoxes, {list(BlockRule::captchaBoxes())}));
   std::vector<Box> boxes;
   for (const JSON& each : itemsOf(found ? &*found : nullptr)) boxes.push_back(boxOf(&each));
   const std::optional<Box> around = PlimCore::BrowserHands::around(boxes);
@@ -229,7 +175,8 @@ std::optional<Box> Captchas::place(const std::string& tab, const PlimCore::Brows
 bool Captchas::write(const std::string& tab, const std::string& letters) {
   std::string session;
   services_.tabs.with(tab, [&](Tab& it) { session = it.session; });
-  const std::optional<JSON> ready = services_.tabs.evaluate(session, called(focusScript, TypedCaptcha::fieldMark));
+  const std::optional<JSON> ready =
+      services_.tabs.evaluate(session, called(Scripts::focusCaptcha, {TypedCaptcha::fieldMark}));
   if (!ready || ready->boolean() != true) return false;
   try {
     services_.tabs.call(session, "Input.insertText", {{"text", letters}});

@@ -1,21 +1,8 @@
 #include "PlimBrowserEngine/Stops/OpenLists.h"
 
+#include "PlimBrowserEngine/Scripts/Scripts.h"
+
 namespace PlimBrowserEngine {
-namespace {
-
-constexpr std::string_view open = R"((() => {
-  const sheet = new CSSStyleSheet(), lists = 'select:not([multiple],[size],#plim-turn)';
-  sheet.replaceSync(`${lists}, ${lists}::picker(select) { appearance: base-select !important }`);
-  document.adoptedStyleSheets.push(sheet);
-})())";
-
-constexpr std::string_view close = R"((() => {
-  document.adoptedStyleSheets = document.adoptedStyleSheets.filter(
-    sheet => !sheet.cssRules.length || !sheet.cssRules[0].cssText.includes('#plim-turn'));
-})())";
-
-}  // namespace
-
 OpenLists::OpenLists(Tabs& tabs, const std::string& tab) : tabs_(tabs) {
   std::vector<std::string> sessions;
   tabs_.with(tab, [&](Tab& it) {
@@ -25,8 +12,8 @@ OpenLists::OpenLists(Tabs& tabs, const std::string& tab) : tabs_(tabs) {
   for (const std::string& each : sessions) {
     try {
       // Also in pages that the person goes on to.
-      const Base::JSON made =
-          tabs_.call(each, "Page.addScriptToEvaluateOnNewDocument", {{"source", open}, {"runImmediately", true}});
+      const Base::JSON made = tabs_.call(each, "Page.addScriptToEvaluateOnNewDocument",
+                                         {{"source", called(Scripts::openLists)}, {"runImmediately", true}});
       scripts_.emplace_back(each, made.textAt("identifier").value_or(""));
     } catch (const PlimCore::AgentError&) {
       // The frame is gone, or a dialog is open: its lists stay as they are.
@@ -41,7 +28,7 @@ OpenLists::~OpenLists() {
     } catch (const PlimCore::AgentError&) {
       // It is gone.
     }
-    tabs_.evaluate(session, close);
+    tabs_.evaluate(session, called(Scripts::closeLists));
   }
 }
 

@@ -24,7 +24,7 @@ void PageAnswers::give(PageAnswer answer, const Stop& stop, const std::string& t
         if (handle) downloads_.save(*handle, block.detail, tab, by);
         return;
       case PageAnswer::follow:
-        if (handle) adopt(*handle, stop, tab, by);
+        if (handle) adopt(*handle, tab, by);
         return;
       case PageAnswer::accept:
       case PageAnswer::dismiss:
@@ -41,16 +41,16 @@ void PageAnswers::give(PageAnswer answer, const Stop& stop, const std::string& t
   }
 }
 
-void PageAnswers::adopt(const std::string& target, const Stop& stop, const std::string& opener, const std::string& by) {
+void PageAnswers::adopt(const std::string& target, const std::string& opener, const std::string& by) {
   const std::string id = "w" + std::to_string(PlimCore::IDRun::shared().next());
   const std::vector<std::string> closed = tabs_.makeRoom(opener);
+  std::string address = windows_.release(target);
   tabs_.take(target, id, opener);
   for (const std::string& each : closed) tabs_.note(opener, each);
   const Base::JSON info = tabs_.call("", "Target.getTargetInfo", {{"targetId", target}});
   const Base::JSON* its = info["targetInfo"];
-  std::string address = stop.event.block.detail;
   tabs_.with(id, [&](Tab& it) {
-    if (it.url.empty() && its) it.url = its->textAt("url").value_or("");
+    if (it.url.empty()) it.url = !address.empty() || !its ? address : its->textAt("url").value_or("");
     it.asked = address = it.url;
   });
   tabs_.with(opener, [&](Tab& it) { it.window = id; });
@@ -73,7 +73,7 @@ void PageAnswers::refuse(const Stop& stop, const std::string& tab) {
         if (handle) tabs_.call("", "Browser.cancelDownload", {{"guid", *handle}});
         break;
       case BlockKind::popup:
-        if (handle) tabs_.call("", "Target.closeTarget", {{"targetId", *handle}});
+        if (handle) windows_.close(*handle);
         break;
       default:
         break;

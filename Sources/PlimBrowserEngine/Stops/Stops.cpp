@@ -48,10 +48,18 @@ Stops::Stops(Services services)
                   .note = [this](const std::string& tab, std::string text) { tabs_.note(tab, std::move(text)); },
                   .holdKey = person_.holdKey,
                   .log = log_}),
-      answers_(tabs_, downloads_, log_),
+      windows_(tabs_),
+      answers_(tabs_, downloads_, windows_, log_),
       captchas_({tabs_, policy_, [this](const auto& tab, const auto& block) { found(tab, block); }, log_}),
       handOver_({services.chrome, tabs_, services.reader, services.hands, services.watch, captchas_, answers_, person_,
                  policy_, std::move(services.hide), log_}) {}
+
+void Stops::restarted() {
+  downloads_.restarted();
+  windows_.restarted();
+}
+
+void Stops::holdWindows() { windows_.hold(!person_.way({BlockKind::popup, {}, {}}).as<PageAnswer>()); }
 
 void Stops::end() {
   captchas_.end();
@@ -83,6 +91,7 @@ std::optional<std::pair<std::string, PlimCore::BlockEvent>> Stops::blocked(const
 
 void Stops::event(const Connection::Event& event) {
   downloads_.event(event);
+  windows_.event(event);
   captchas_.event(event);
   if (event.method == "Page.javascriptDialogClosed") {
     // Whoever closed it: it holds up nothing any more.
@@ -113,7 +122,10 @@ void Stops::event(const Connection::Event& event) {
   }
   std::ranges::replace(detail, '"', '\'');
   if (block.block.kind == BlockKind::download && block.handle) downloads_.began(*block.handle);
-  const Way way = person_.way(block.block);
+  // What the person opens in their turn is theirs.
+  const bool isTheirs =
+      block.block.kind == BlockKind::popup && tabs_.find([&](const Tab& it) { return it.id == tab && it.turn; });
+  const Way way = isTheirs ? Way{PageAnswer::follow} : person_.way(block.block);
   log_("tab " + tab + ": " + block.block.word() + " on " + plainAddress(block.block.url) + ": " + way.text());
   Stop stop{.number = ++last_, .event = block, .way = way};
   if (event.params.textAt("type") == "prompt") stop.text = event.params.textAt("defaultPrompt").value_or("");
@@ -130,10 +142,19 @@ void Stops::event(const Connection::Event& event) {
                  "the page asked for more downloads or windows than the person is asked about at once; it did "
                  "not get them");
     });
+  } else if (block.block.kind == BlockKind::popup) {
+    work_.start([this, stop, tab = tab] { addWindow(tab, stop); });
+    return;
   } else {
     add(tab, stop);
   }
   if (block.block.kind == BlockKind::popup) tabs_.with(tab, [](Tab& it) { it.opening = false; });
+}
+
+void Stops::addWindow(const std::string& tab, Stop stop) {
+  stop.event.block.detail = Base::shortened(toldAddress(windows_.address(*stop.event.handle)), longestQuote);
+  add(tab, std::move(stop));
+  tabs_.with(tab, [](Tab& it) { it.opening = false; });
 }
 
 void Stops::found(const std::string& tab, const Block& captcha) {
@@ -159,6 +180,7 @@ bool Stops::isCrowded(const std::string& tab) {
 }
 
 void Stops::clear(const std::string& tab, Wish wish) {
+  holdWindows();
   const Base::Clock& clock = Base::monotonicClock();
   std::optional<double> until;  // for all that the tab can go on without
   while (true) {

@@ -31,9 +31,11 @@ class Stops {
   const Base::Path& downloads() const { return downloads_.folder(); }
 
   /// What the browser before was loading does not come any more.
-  void restarted() { downloads_.restarted(); }
+  void restarted();
   /// Notices what an event of the browser holds up; it never waits.
   void event(const Connection::Event& event);
+  /// Before pages can open windows: those that the person is asked about wait for the answer.
+  void holdWindows();
   /// Waits until the tab is free to go on. Throws BrowserBlocked when it is not.
   void settle(const std::string& tab);
   /// What is to be done in a tab: something in its page, another page opened, or nothing but reading.
@@ -58,6 +60,8 @@ class Stops {
   /// The same for a stop that leaves the page as it is: the tab goes on at that time on the clock, and hears later how
   /// it ended.
   void carryBeside(const std::string& tab, const Stop& stop, double until);
+  /// Adds the question about a new window once its address is known.
+  void addWindow(const std::string& tab, Stop stop);
   /// The page asks for more than the person is asked at once.
   bool isCrowded(const std::string& tab);
 
@@ -67,6 +71,7 @@ class Stops {
   const std::function<void(const std::string&)> log_;
   Downloads downloads_;
   std::atomic<int64_t> last_ = 0;
+  HeldWindows windows_;
   PageAnswers answers_;
   Captchas captchas_;
   HandOver handOver_;

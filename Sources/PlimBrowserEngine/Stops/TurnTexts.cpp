@@ -3,17 +3,9 @@
 #include <algorithm>
 #include <utility>
 
+#include "PlimBrowserEngine/Scripts/Scripts.h"
+
 namespace PlimBrowserEngine {
-namespace {
-
-/// What the field holds, when it takes a password: also one that shows it now.
-constexpr std::string_view password = R"(function(was) {
-  const says = [this.autocomplete, this.name, this.id].join(' ');
-  return was || this.type === 'password' || /passw/i.test(says) ? String(this.value ?? '') : null;
-})";
-
-}  // namespace
-
 void TurnTexts::insert(const std::string& tab, const std::string& text) {
   // What a Return or Tab takes away is read before.
   for (size_t at = 0; at < text.size();) {
@@ -55,7 +47,7 @@ void TurnTexts::look(const std::string& tab, const PageObject& field, bool wasEm
       isHidden = it.given.contains(node);
     });
     if (!isHidden) services_.hide(tab, field);
-    const Base::JSON held = services_.reader.run(field, password, {was});
+    const Base::JSON held = services_.reader.run(field, Scripts::heldPassword, {was});
     if (!held.string()) return;
     Password& its = passwords_[node];
     // The page took what stood there and emptied the field: that was a whole one.

@@ -7,6 +7,7 @@
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
 #include "Base/UnlessEmpty.h"
+#include "PlimBrowserEngine/Scripts/Scripts.h"
 #include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Files/FileShare.h"
@@ -34,16 +35,6 @@ constexpr size_t lostKept = 1000;  // tabs whose end is remembered
 constexpr int mostReads = 2;       // of one address that a step brings about: a page that reads on does so by itself
 constexpr double atOnce = 0.1;     // seconds between reads that count as one
 
-/// Resolves when the page has not changed for a moment, with whether its window is closing.
-constexpr std::string_view quiet = R"((() => new Promise(resolve => {
-  const done = () => resolve(window.closed);
-  let timer = setTimeout(done, 40);
-  const most = setTimeout(done, 400);
-  const watch = new MutationObserver(() => { clearTimeout(timer); timer = setTimeout(done, 40); });
-  watch.observe(document, {subtree: true, childList: true, attributes: true, characterData: true});
-  setTimeout(() => { watch.disconnect(); clearTimeout(most); }, 450);
-}))())";
-
 constexpr std::string_view authenticates = "net::ERR_INVALID_AUTH_CREDENTIALS";
 const std::string wantsName =
     "the page asks the browser for a name and a password before it shows anything, and plim.browser has none to "
@@ -51,6 +42,9 @@ const std::string wantsName =
 
 /// To hear of what is asked of servers; what they answer is not kept.
 const JSON::Object hearsOnly = {{"maxTotalBufferSize", 0}, {"maxResourceBufferSize", 0}};
+
+/// The browser draws one tab of a window.
+const JSON::Object newWindow = {{"url", "about:blank"}, {"newWindow", true}};
 
 bool isMainFrame(const JSON& params, const Tab& tab) { return params.textAt("frameId") == tab.target; }
 
@@ -78,6 +72,12 @@ std::string noteOf(const JSON& navigation) {
 }
 
 }  // namespace
+
+std::string called(std::string_view script, const JSON::Array& arguments) {
+  std::vector<std::string> all;
+  for (const JSON& each : arguments) all.push_back(each.encoded());
+  return "(" + std::string(script) + ")(" + Base::joined(all, ",") + ")";
+}
 
 std::string Tab::shown(const std::string& address) const {
   constexpr size_t longest = 200;  // characters of a page that is its own address
@@ -440,8 +440,7 @@ void Tabs::make(const std::string& tab) {
   noticeEnd();
   if (!with(tab, [](Tab&) {})) {
     const std::vector<std::string> closed = makeRoom();
-    // The browser draws one tab of a window.
-    const JSON made = call("", "Target.createTarget", {{"url", "about:blank"}, {"newWindow", true}});
+    const JSON made = call("", "Target.createTarget", newWindow);
     take(made.textAt("targetId").value_or(""), tab, std::nullopt);
     for (const std::string& each : closed) note(tab, each);
   }
@@ -456,8 +455,9 @@ void Tabs::open(const std::string& address, const std::string& tab) {
     return openFile_(*file, tab);
   }
   make(tab);
+  // Its agent leaves the file, not the page: that is gone before another one is asked for.
+  if (const auto local = at(tab).local; local && !address.starts_with(local->origin)) renew(tab);
   const Tab before = at(tab);
-  if (before.local && !address.starts_with(before.local->origin)) leaveFile(before);
   beginStep(tab);
   with(tab, [&](Tab& it) HOLDING(monitor_) {
     it.asked = address;
@@ -486,16 +486,17 @@ void Tabs::open(const std::string& address, const std::string& tab) {
   });
 }
 
-/// Its agent leaves the file, not the page: what that could send until it is gone goes nowhere.
-void Tabs::leaveFile(const Tab& tab) {
-  call(tab.session, "Page.navigate", {{"url", "about:blank"}});
-  if (!until(tab.id, arriveWait, [](const Tab& it) { return it.url == "about:blank"; })) {
-    throw PlimCore::AgentError(
-        "the page did not open: the file that the tab shows does not make way; open it in "
-        "another tab");
-  }
-  with(tab.id, [](Tab& it) { it.local.reset(); });
-  call(tab.session, "Fetch.disable", JSON::Object());
+void Tabs::renew(const std::string& tab) {
+  const Tab before = at(tab);
+  const JSON made = call("", "Target.createTarget", newWindow);
+  take(made.textAt("targetId").value_or(""), tab, before.opener);
+  with(tab, [&](Tab& it) {
+    it.owner = before.owner;
+    it.who = before.who;
+    it.notes = before.notes;
+    it.captcha.declined = before.captcha.declined;
+  });
+  call("", "Target.closeTarget", {{"targetId", before.target}});
 }
 
 void Tabs::close(const std::string& tab, BrowserTabLost::Why why) {
@@ -519,8 +520,9 @@ void Tabs::close(const std::string& tab, BrowserTabLost::Why why) {
 bool Tabs::rest(const std::string& tab) {
   bool closes = false;
   try {
-    const JSON answer = call(at(tab).session, "Runtime.evaluate",
-                             {{"expression", quiet}, {"awaitPromise", true}, {"returnByValue", true}}, effectWait);
+    const JSON answer =
+        call(at(tab).session, "Runtime.evaluate",
+             {{"expression", called(Scripts::quiet)}, {"awaitPromise", true}, {"returnByValue", true}}, effectWait);
     const JSON* result = answer["result"];
     closes = result && result->isTrue("value");
   } catch (const PageClosed&) {
@@ -699,8 +701,6 @@ void Tabs::event(const Connection::Event& event) {
     tab.arriving = false;
     // A page that is shown again was complete.
     tab.ready = params.textAt("type") == "BackForwardCacheRestore";
-    // Where a local page wants to go it is refused, and the browser tries that again from its own page.
-    if (tab.local && tab.ready && !address.starts_with(tab.local->origin)) tab.local.reset();
     tab.unsent = false;
     tab.requests.clear();
     tab.secrets.clear();

@@ -18,6 +18,9 @@ namespace PlimBrowserEngine {
 using PlimCore::plainAddress;
 using PlimCore::toldAddress;
 
+/// A script that is a function, called with these: as text for `Tabs::evaluate`, and for pages to begin with.
+std::string called(std::string_view script, const Base::JSON::Array& arguments = {});
+
 /// The open tabs, and what became of others. Any thread.
 class Tabs {
  public:
@@ -32,6 +35,8 @@ class Tabs {
   void make(const std::string& tab);
   /// Opens an address in a tab, which is made when there is none. The browser itself opens no file of this machine.
   void open(const std::string& address, const std::string& tab);
+  /// Another window takes the place of the tab's: nothing of its pages is left, nor leads back to them.
+  void renew(const std::string& tab);
   /// Before the others of its window, as those that a link opened: the browser draws no other there.
   void bringUp(const std::string& tab);
   /// What opens files instead; set before the first tab.
@@ -135,7 +140,6 @@ class Tabs {
 
   /// What a script answers with that runs in its page, where the page's own do not reach.
   std::optional<Base::JSON> apart(const std::string& tab, std::string_view script);
-  void leaveFile(const Tab& tab);
   void checkOurs() HOLDING(monitor_);
   std::string ownerFor(const std::string& opener) HOLDING(monitor_);
   std::shared_ptr<Connection> connection(const std::string& session);

@@ -37,6 +37,7 @@ void LocalPages::open(const std::string& path, const std::string& tab) {
   // A name that no other page can guess.
   const std::string origin = "http://" + Base::hex(Base::randomBytes(16)) + ".invalid";
   tabs_.make(tab);
+  if (tabs_.at(tab).loads > 0) tabs_.renew(tab);
   tabs_.with(tab, [&](Tab& it) { it.local = Tab::Local{origin, file.parent_path().string()}; });
   tabs_.call(tabs_.at(tab).session, "Fetch.enable", {{"patterns", JSON::Array{JSON{{"urlPattern", "*"}}}}});
   const std::string name = "/" + Base::percentEncoded(file.filename().string());
@@ -74,15 +75,17 @@ void LocalPages::refuse(const std::string& session, const std::string& request, 
 
 /// What a page asks of others, it could tell them in their address, so it gets nothing there, and cannot go there.
 void LocalPages::answer(const std::string& session, const std::string& request, const std::string& address) {
-  std::optional<Tab::Local> local;
+  std::optional<Tab> tab;
   tabs_.find([&](const Tab& it) {
-    if (it.session == session) local = it.local;
-    return local.has_value();
+    if (it.session == session) tab = it;
+    return tab.has_value();
   });
-  if (!local) return pass(session, request);  // another page is in the tab by now
+  if (!tab) return;  // it has closed, or is a window that the person is asked about
+  const std::optional<Tab::Local>& local = tab->local;
+  if (!local) return pass(session, request);
   try {
     const std::string name = address.substr(0, address.find_first_of("?#"));
-    const bool isOurs = local && name.starts_with(local->origin + "/");
+    const bool isOurs = name.starts_with(local->origin + "/");
     const auto path = isOurs ? Base::percentDecoded(name.substr(local->origin.size())) : std::nullopt;
     const auto file = path ? PlimCore::FileShare::normalize(local->folder + *path, "") : std::nullopt;
     if (!file || !PlimCore::FileShare::inside(*file, local->folder)) throw PlimCore::AgentError("not of this page");

@@ -8,9 +8,8 @@
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
 #include "PlimBrowserEngine/Acting/Keys.h"
-#include "PlimBrowserEngine/Acting/Scripts.h"
-#include "PlimBrowserEngine/Looking/MessagesScript.h"
 #include "PlimBrowserEngine/Looking/SignInForms.h"
+#include "PlimBrowserEngine/Scripts/Scripts.h"
 #include "PlimCore/Browser/FieldText.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Files/FileShare.h"
@@ -42,63 +41,6 @@ const AXNode* firstSecret(const AXNode& node, size_t& count) {
   }
   return found;
 }
-
-/// Focuses the password field it is called on. While the account before it is still empty, nothing is asked for the
-/// password alone: then the account has the focus, unless another field has it.
-constexpr const char* passwordOrAccount = R"(function() {
-  const page = this.getRootNode();
-  const fields = [...(this.form ? this.form.elements : page.querySelectorAll("input"))];
-  const account = fields.slice(0, fields.indexOf(this)).reverse().find(
-      (it) => ["text", "email", "tel"].includes(it.type) && it.checkVisibility());
-  const open = account && !account.value && !account.readOnly && !account.disabled;
-  if (!open) this.focus();
-  else if (!page.activeElement || page.activeElement == document.body) account.focus();
-  return !open;
-})";
-
-/// For the password field that has the focus: whether that account stands beside it. One that can be replaced gets the
-/// focus.
-constexpr const char* accountBeside = R"(function(wanted) {
-  if (this.type !== 'password') return 'fits';
-  const fields = [...(this.form ? this.form.elements : this.getRootNode().querySelectorAll('input'))];
-  const account = fields.slice(0, fields.indexOf(this)).reverse().find(
-      (it) => ['text', 'email', 'tel'].includes(it.type) && it.checkVisibility());
-  const plain = text => text.trim().toLowerCase();
-  if (!account || plain(account.value) === plain(wanted)) return 'fits';
-  if (account.readOnly || account.disabled) return account.value ? 'fixed' : 'fits';
-  account.focus();
-  return 'other';
-})";
-
-/// The boxes of a code that has one for each digit; else the field itself. The browser does not fill them again when
-/// the page is loaded anew.
-constexpr const char* boxesOfCode = R"(function(at) {
-  const isCode = this.maxLength === 1;
-  const all = isCode ? [...(this.form || this.getRootNode()).querySelectorAll('input')] : [this];
-  const field = all.filter(it => !isCode || it.maxLength === 1)[at];
-  if (field && 'autocomplete' in field && field.type !== 'password') field.autocomplete = 'off';
-  return field || null;
-})";
-
-/// What a field holds that agents can write in; nothing for others.
-constexpr const char* wholeText = R"(function() {
-  if (this.readOnly || this.type === 'password') return null;
-  if (this.isContentEditable) return this.innerText;
-  return ['INPUT', 'TEXTAREA'].includes(this.tagName) ? String(this.value) : null;
-})";
-
-/// What is selected, between the text before and behind it.
-constexpr const char* selected = R"(function() {
-  const near = 400, from = this.selectionStart, to = this.selectionEnd;
-  if (typeof from === 'number') {
-    return [this.value.slice(0, from).slice(-near), this.value.slice(from, to), this.value.slice(to).slice(0, near)];
-  }
-  const all = getSelection();
-  if (!all.rangeCount || all.isCollapsed) return null;
-  const its = all.getRangeAt(0), text = node => node.nodeType === 3 ? node.data : '';
-  return [text(its.startContainer).slice(0, its.startOffset).slice(-near), all.toString(),
-          text(its.endContainer).slice(its.endOffset).slice(0, near)];
-})";
 
 /// As outlines tell it.
 PlimCore::TextPlace placeOf(const Tab& tab) {
@@ -134,7 +76,7 @@ PrivateBrowser::PrivateBrowser(Services services)
       passkeys_(tabs_, {services_.policy, services_.keepPasskey, services_.log}),
       idle_("plim.idle", [this] { quitWhenIdle(); }) {
   tabs_.tell(services_.told);
-  tabs_.beginPagesWith(std::string(Scripts::guardPresses) + ";" + std::string(Scripts::hearMessages));
+  tabs_.beginPagesWith(called(Scripts::guardPresses) + ";" + called(Scripts::hearMessages));
 }
 
 /// A page's scripts could take a value apart, and show it so: they get no more of it than agents do.
@@ -372,6 +314,7 @@ void PrivateBrowser::open(const std::string& address, const Place& tab) {
   }
   const Opening opening(*this);
   const bool isNew = !tabs_.isOpen(*tab);
+  if (isNew) stops_.holdWindows();
   if (!isNew) stops_.clear(*tab, Stops::Wish::leave);
   try {
     tabs_.open(address, *tab);
@@ -456,13 +399,13 @@ bool PrivateBrowser::focusLonePassword(const Place& tab) {
   if (count != 1) return false;
   const PageReader::Found found = reader_.find(PlimCore::ElementID{page.id, field->handle}.text());
   hands_.forget(found.tab);
-  return reader_.run(found.object, passwordOrAccount).boolean().value_or(false);
+  return reader_.run(found.object, Scripts::passwordOrAccount).boolean().value_or(false);
 }
 
 PlimCore::AccountShown PrivateBrowser::accountShown(const std::string& account, const Place& tab) {
   using enum PlimCore::AccountShown;
   const std::optional<PageObject> field = reader_.focused(tabs_.pick(tab));
-  const JSON answer = field ? reader_.run(*field, accountBeside, {account}) : JSON();
+  const JSON answer = field ? reader_.run(*field, Scripts::accountBeside, {account}) : JSON();
   if (!answer.string()) return fits;
   return *answer.string() == "other" ? other : *answer.string() == "fixed" ? fixed : fits;
 }
@@ -486,7 +429,7 @@ void PrivateBrowser::conceal(const std::string& element, const Place& tab) {
 void PrivateBrowser::hide(const std::string& tab, const PageObject& field) {
   constexpr int64_t mostBoxes = 12;
   for (int64_t i = 0; i < mostBoxes; i++) {
-    const std::optional<PageNode> box = reader_.other(field, boxesOfCode, {i});
+    const std::optional<PageNode> box = reader_.other(field, Scripts::boxesOfCode, {i});
     if (!box) return;
     tabs_.with(tab, [&](Tab& it) { it.given.insert(*box); });
   }
@@ -523,7 +466,7 @@ bool PrivateBrowser::checkTexts(const std::string& tab) {
     }
     const PlimCore::TextPlace at = placeOf(now);
     for (const PageObject& each : fields) {
-      const JSON text = reader_.run(each, wholeText);
+      const JSON text = reader_.run(each, Scripts::wholeText);
       if (!text.string() || !texts_.isOpened(tab, reader_.nodeOf(each), *text.string(), at)) continue;
       hide(tab, each);
       found = true;
@@ -548,7 +491,7 @@ void PrivateBrowser::beginStep(const std::string& tab, std::string written, cons
 void PrivateBrowser::checkWhole(const std::string& tab) {
   for (const PageNode& each : texts_.leftOpen(tab)) {
     const std::optional<PageObject> field = reader_.object(each);
-    const JSON text = field ? reader_.run(*field, wholeText) : JSON();
+    const JSON text = field ? reader_.run(*field, Scripts::wholeText) : JSON();
     const auto held = text.string() ? std::optional(*text.string()) : std::nullopt;
     if (!texts_.isLeftOpen(tab, each, held, placeOf(tabs_.at(tab)))) continue;
     throw PlimCore::BrowserRefused(
@@ -562,11 +505,7 @@ bool PrivateBrowser::maySend(const std::string& tab, const PlimCore::KeyMeaning&
   const bool enters = key.enters || text.find('\n') != std::string::npos;
   if (!enters && !key.presses && text.empty()) return false;
   const std::optional<PageObject> field = reader_.focused(tab);
-  const JSON lines = field ? reader_.run(*field, R"(function() {
-    return this.isContentEditable || this.tagName === 'TEXTAREA' ? 2 : this.tagName === 'INPUT' && 'selectionStart' in this &&
-      !['button', 'submit', 'checkbox', 'radio', 'image', 'reset', 'file'].includes(this.type) ? 1 : 0;
-  })")
-                           : JSON();
+  const JSON lines = field ? reader_.run(*field, Scripts::linesTaken) : JSON();
   const double count = lines.number().value_or(0);
   return count == 0 || (count == 1 && enters);
 }
@@ -574,9 +513,8 @@ bool PrivateBrowser::maySend(const std::string& tab, const PlimCore::KeyMeaning&
 bool PrivateBrowser::selectsPartOfValue(const std::string& tab) {
   const Tab now = tabs_.at(tab);
   const std::optional<PageObject> field = reader_.focused(tab);
-  const JSON answer =
-      field ? reader_.run(*field, selected)
-            : tabs_.evaluate(now.session, "(" + std::string(selected) + ").call(document)").value_or(JSON());
+  const JSON answer = field ? reader_.run(*field, Scripts::selected)
+                            : tabs_.evaluate(now.session, called(Scripts::selected)).value_or(JSON());
   const JSON::Array* parts = answer.array();
   if (!parts || parts->size() != 3) return false;
   const auto part = [&](size_t i) { return (*parts)[i].string() ? *(*parts)[i].string() : std::string(); };
@@ -799,28 +737,14 @@ void PrivateBrowser::addComplaint(const PageObject& field, std::vector<std::stri
 std::optional<PlimCore::FocusedInput> PrivateBrowser::focusedInput(const Place& tab) {
   const std::optional<PageObject> object = reader_.focused(tabs_.pick(tab));
   if (!object) return PlimCore::FocusedInput{};
-  const JSON answer = reader_.run(*object, R"(function() {
-    if (this.type === 'password') return 'password ' + this.value.length;
-    if (this.isContentEditable || this.type === 'textarea') return 'text';
-    const types = ['text', 'search', 'email', 'tel', 'url', 'number'];
-    return types.includes(this.type) ? 'text ' + this.value.length : 'other';
-  })");
+  const JSON answer = reader_.run(*object, Scripts::focusedInput);
   return answer.string() ? PlimCore::FocusedInput::of(*answer.string()) : std::nullopt;
 }
 
 std::optional<bool> PrivateBrowser::isEmptyText(const Place& tab) {
   const std::optional<PageObject> object = reader_.focused(tabs_.pick(tab));
   if (!object) return std::nullopt;
-  // Fields for numbers and addresses tell no selection.
-  const JSON answer = reader_.run(*object, R"(function() {
-    if (this.isContentEditable) {
-      const held = this.innerText.trim();
-      return !held || this.ownerDocument.getSelection().toString().trim() === held;
-    }
-    const types = ['text', 'search', 'email', 'tel', 'url', 'number', 'password', 'textarea'];
-    if (!types.includes(this.type)) return null;
-    return this.value.length <= (this.selectionEnd || 0) - (this.selectionStart || 0);
-  })");
+  const JSON answer = reader_.run(*object, Scripts::isEmptyText);
   return answer.boolean() ? std::optional(*answer.boolean()) : std::nullopt;
 }
 

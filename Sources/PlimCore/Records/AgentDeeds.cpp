@@ -86,8 +86,18 @@ struct SubjectOf {
   Subject operator()(const Action::Type&) const { return vaultNames(action); }
   Subject operator()(const Action::SetClipboard&) const { return vaultNames(action); }
   Subject operator()(const Action::SetValue&) const { return vaultNames(action); }
-  Subject operator()(const Base::OneOf<Action::Click, Action::Key, Action::Scroll, Action::Drag, Action::Hover,
-                                       Action::Desktop, Action::Window> auto&) const {
+  /// Letters that are typed are never told.
+  Subject operator()(const Action::Key& it) const {
+    const std::set<std::string>& held = it.combo.modifiers;
+    const bool isTyped =
+        Base::characters(it.combo.key) == 1 && (held.empty() || held == std::set<std::string>{"shift"});
+    if (isTyped) return std::nullopt;
+    Action::Names keys(held.begin(), held.end());
+    keys.push_back(it.combo.key);
+    return Base::joined(keys, "+");
+  }
+  Subject operator()(const Base::OneOf<Action::Click, Action::Scroll, Action::Drag, Action::Hover, Action::Desktop,
+                                       Action::Window> auto&) const {
     return std::nullopt;
   }
 };
@@ -102,6 +112,12 @@ std::vector<AgentDeed> sorted(std::vector<AgentDeed> deeds) {
 std::optional<AgentAsk> AgentAsk::of(const Action& action, const Actor& by, const SecretFilter& filter) {
   if (!by.isAgent()) return std::nullopt;
   std::optional<std::string> subject = subjectOf(action);
+  const AgentAsk::Pressed* pressed = AgentAsk::pressed.get();
+  const bool isClick = action.as<Action::Click>();
+  if (pressed && isClick && !pressed->element.empty()) subject = pressed->element;
+  if (pressed && subject && !pressed->app.empty() && (isClick || action.as<Action::Key>())) {
+    *subject += " (" + pressed->app + ")";
+  }
   if (subject) {
     const size_t most = static_cast<size_t>(CorePolicy::standard().callAboutChars);
     subject = AgentCall::shortText(filter.hide(*subject, TextSource::summary), most);

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "Base/JSON/Record.h"
+#include "Base/Threads/Bound.h"
 #include "Base/Time/Clock.h"
 #include "PlimCore/Actions/Action.h"
 #include "PlimCore/Actions/Actor.h"
@@ -25,6 +26,13 @@ struct AgentAsk {
   AgentDoor door = AgentDoor::local;
   std::optional<std::string> client;
 
+  /// What the running step presses, as the person knows it, and in which application. Bound once for each step, since
+  /// cards find their step by what was asked.
+  struct Pressed {
+    std::string element, app;
+  };
+  static const Base::Bound<Pressed> pressed;
+
   /// Missing for the person's own actions. The filter covers secrets that were written into a command or an address.
   static std::optional<AgentAsk> of(const Action& action, const Actor& by, const SecretFilter& filter);
   static std::optional<std::string> subjectOf(const Action& action);
@@ -35,6 +43,7 @@ struct AgentAsk {
   bool operator==(const AgentAsk&) const = default;
 };
 BASE_JSON(AgentAsk);
+inline const Base::Bound<AgentAsk::Pressed> AgentAsk::pressed;
 
 struct AgentDeed {
   enum class Outcome {

@@ -9,6 +9,8 @@ std::string sent(int typed, std::string_view how) {
   return typed == 0 ? "nothing was sent" : fmt::format("only the first {} characters {}", typed, how);
 }
 
+std::string_view goOn(int typed) { return typed == 0 ? "retry" : "type the rest"; }
+
 std::string_view ending(TargetError::Kind kind) {
   switch (kind) {
     case TargetError::Kind::stale:
@@ -44,17 +46,17 @@ FocusChanged::FocusChanged(std::string expected, std::optional<std::string> actu
     : AgentError(
           actual == expected
               ? fmt::format("another window of {} has the keyboard now than the one you mean, so {}; focus yours "
-                            "(window, with its id from list_apps) or click into it, then retry",
-                            expected, sent(typed, "were typed"))
-              : fmt::format("{} is frontmost, not {}, so {}; focus_app {} or observe, then retry",
-                            actual.value_or("no app"), expected, sent(typed, "were typed"), expected)),
+                            "(window, with its id from list_apps) or click into it, then {}",
+                            expected, sent(typed, "were typed"), goOn(typed))
+              : fmt::format("{} is frontmost, not {}, so {}; focus_app {} or observe, then {}",
+                            actual.value_or("no app"), expected, sent(typed, "were typed"), expected, goOn(typed))),
       expected(std::move(expected)),
       actual(std::move(actual)),
       typed(typed) {}
 
 NotInFront::NotInFront(std::string app, std::string why, int typed)
-    : AgentError(fmt::format("{} is not in front and {}, so {}; focus_app {}, then retry", app, why,
-                             sent(typed, "went in"), app)),
+    : AgentError(fmt::format("{} is not in front and {}, so {}; focus_app {}, then {}", app, why,
+                             sent(typed, "went in"), app, goOn(typed))),
       app(std::move(app)),
       why(std::move(why)),
       typed(typed) {}
@@ -68,9 +70,9 @@ OpensBehind::OpensBehind(const std::string& id)
           id)) {}
 
 PersonActive::PersonActive(std::string why, int typed)
-    : AgentError(fmt::format("a person is using the computer and {}; {}. Retry in a moment, or act on an app that is "
+    : AgentError(fmt::format("a person is using the computer and {}; {}. {} in a moment, or act on an app that is "
                              "not in front",
-                             why, sent(typed, "were typed"))),
+                             why, sent(typed, "were typed"), typed == 0 ? "Retry" : "Type the rest")),
       why(std::move(why)),
       typed(typed) {}
 

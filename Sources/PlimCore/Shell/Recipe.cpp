@@ -1,5 +1,7 @@
 #include "PlimCore/Shell/Recipe.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
 #include "Base/Text/Text.h"
@@ -8,7 +10,9 @@ namespace PlimCore {
 namespace {
 
 constexpr std::string_view ending = ".sh";
-constexpr std::string_view aboutLine = "# plim recipe: ";
+// A file begins with these lines. Behind them stands what runs the script, where that is not zsh.
+constexpr std::string_view zshLine = "#!/bin/zsh\n", aboutLine = "# plim recipe: ";
+constexpr std::string_view runsRest = " =(tail -n +4 -- \"$0\") \"$@\"; exit\n";
 
 bool holds(std::string_view text, std::string_view what) { return text.find(what) != std::string_view::npos; }
 
@@ -25,15 +29,26 @@ bool longer(std::string_view text, int64_t limit) { return Base::characters(text
 
 std::string Recipe::run(const CorePolicy& policy) const { return "zsh " + policy.recipeFolder + "/" + file(); }
 
-std::string Recipe::text(std::string_view script) const {
+std::string Recipe::scriptIn(std::string_view text) {
+  const std::string_view head = text.starts_with(zshLine) ? text.substr(zshLine.size()) : std::string_view();
+  if (!head.starts_with(aboutLine)) return std::string(text);
+  const std::string_view script = head.substr(std::min(head.find('\n'), head.size() - 1) + 1);
+  const size_t program = script.substr(0, script.find('\n') + 1).rfind(runsRest);
+  if (program == script.npos) return std::string(script);
+  return fmt::format("#!{}\n{}", script.substr(0, program), script.substr(program + runsRest.size()));
+}
+
+std::string Recipe::text(std::string_view given) const {
+  const std::string own = scriptIn(given);
+  std::string_view script = own;
   std::string runner;
   if (script.starts_with("#!")) {
     const size_t end = std::min(script.find('\n'), script.size());
     const std::string_view program = Base::trimmed(script.substr(2, end - 2));
-    if (!isZsh(program)) runner = std::string(program) + " =(tail -n +4 -- \"$0\") \"$@\"; exit\n";
+    if (!isZsh(program)) runner = std::string(program) + std::string(runsRest);
     script.remove_prefix(std::min(end + 1, script.size()));
   }
-  return "#!/bin/zsh\n" + std::string(aboutLine) + about + "\n" + runner + std::string(script);
+  return std::string(zshLine) + std::string(aboutLine) + about + "\n" + runner + std::string(script);
 }
 
 std::optional<Recipe> Recipe::read(std::string_view file, std::string_view text) {

@@ -16,8 +16,10 @@ struct Recipe {
   std::string file() const { return name + ".sh"; }
   /// The command that runs it.
   std::string run(const CorePolicy& policy) const;
-  /// The whole file for this script.
+  /// The whole file for this script, which may be such a file itself.
   std::string text(std::string_view script) const;
+  /// The script in such a file, as it was given.
+  static std::string scriptIn(std::string_view text);
 
   /// Missing when the file is no recipe.
   static std::optional<Recipe> read(std::string_view file, std::string_view text);

@@ -17,6 +17,7 @@ class ApprovalQueueNet : public PlimMCP::ApprovalQueue {
  public:
   explicit ApprovalQueueNet(QueueLine::Services services) : line_(std::move(services)), seat_(line_) {}
 
+  PlimWords::Lang language() const override;
   std::optional<PlimMCP::QueuedPost> post(const PlimMCP::QueuedAsk& ask,
                                           const std::optional<PlimCore::AgentSession>& session, bool reuse) override;
   PlimMCP::QueuedVerdict verdict(const PlimMCP::QueuedTicket& ticket) override;

@@ -7,6 +7,7 @@ BASE_FIELDS(ApprovalQueueSettings) {
   field("key", it.key);
   field("human", it.human);
   field("url", it.url);
+  field("language", it.language);
 }
 
 }  // namespace plim_host

@@ -4,6 +4,7 @@
 
 #include "Base/JSON/Record.h"
 #include "PlimCore/Shared/BearerKey.h"
+#include "PlimWords/Phrase.h"
 
 namespace plim_host {
 
@@ -13,6 +14,7 @@ struct ApprovalQueueSettings {
   PlimCore::BearerKey key;
   std::string human;  ///< the number of the person
   std::string url;
+  std::optional<PlimWords::Lang> language = {};  ///< of the person; Korean without it
 
   bool operator==(const ApprovalQueueSettings&) const = default;
 };

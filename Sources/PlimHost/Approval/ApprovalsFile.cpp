@@ -2,28 +2,20 @@
 
 #include <fmt/format.h>
 
-#include "PlimCore/Files/PlimFolder.h"
-#include "PlimHost/Log/Log.h"
-#include "PlimHost/Log/StandingTrouble.h"
-
 namespace plim_host::ApprovalsFile {
 
 using PlimCore::ApprovalSettings;
 
-Base::JSONFile<ApprovalSettings> file() { return PlimCore::PlimFolder::file<ApprovalSettings>("approvals.json"); }
-
-ApprovalSettings load() {
-  static Base::LastSeen<ApprovalSettings> seen;
-  ApprovalSettings settings;
-  try {
-    settings = file().read().value_or(ApprovalSettings());
-  } catch (const std::exception& error) {
-    logStanding("approvals.json: " + std::string(error.what()) + "; every card asks");
-  }
-  if (std::optional<ApprovalSettings> before = seen.changed(settings)) {
-    logLine(fmt::format("approvals: auto {} -> {}", Base::textOf(before->auto_), Base::textOf(settings.auto_)));
-  }
-  return settings;
+const PersonFile<ApprovalSettings>& file() {
+  static const PersonFile<ApprovalSettings> file(
+      {.name = "approvals.json",
+       .then = "every card asks",
+       .told = [](const ApprovalSettings& before, const ApprovalSettings& now) {
+         return fmt::format("approvals: auto {} -> {}", Base::textOf(before.auto_), Base::textOf(now.auto_));
+       }});
+  return file;
 }
+
+ApprovalSettings load() { return file().load(); }
 
 }  // namespace plim_host::ApprovalsFile

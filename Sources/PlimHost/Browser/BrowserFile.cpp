@@ -3,9 +3,6 @@
 #include <fmt/format.h>
 
 #include "Base/Text/Text.h"
-#include "PlimCore/Files/PlimFolder.h"
-#include "PlimHost/Log/Log.h"
-#include "PlimHost/Log/StandingTrouble.h"
 
 namespace plim_host::BrowserFile {
 namespace {
@@ -44,7 +41,7 @@ void change(const std::vector<std::string>& arguments) {
         "that it wants one, so you cannot be asked");
   }
   try {
-    file().change({}, [&](BrowserSettings& settings) { set(settings, arguments[0], arguments[1]); });
+    file().change([&](BrowserSettings& settings) { set(settings, arguments[0], arguments[1]); });
   } catch (const std::exception& error) {
     fail(file().path().string() + ": " + error.what());
   }
@@ -52,25 +49,20 @@ void change(const std::vector<std::string>& arguments) {
 
 }  // namespace
 
-Base::JSONFile<BrowserSettings> file() { return PlimCore::PlimFolder::file<BrowserSettings>("browser.json"); }
+const PersonFile<BrowserSettings>& file() {
+  static const PersonFile<BrowserSettings> file({.name = "browser.json",
+                                                 .then = "using the defaults (" + BrowserSettings().summary() + ")",
+                                                 .told = [](const BrowserSettings& before, const BrowserSettings& now) {
+                                                   return "browser: " + before.summary() + " -> " + now.summary();
+                                                 }});
+  return file;
+}
 
 std::vector<PlimCore::KeptTab> tabs() {
   return PlimCore::PlimFolder::file<std::vector<PlimCore::KeptTab>>(PlimCore::KeptTabs::file).loadClosed(logLine);
 }
 
-BrowserSettings load() {
-  static Base::LastSeen<BrowserSettings> seen;
-  BrowserSettings settings;
-  try {
-    settings = file().read().value_or(BrowserSettings());
-  } catch (const std::exception& error) {
-    logStanding(fmt::format("browser.json: {}; using the defaults ({})", error.what(), settings.summary()));
-  }
-  if (std::optional<BrowserSettings> before = seen.changed(settings)) {
-    logLine("browser: " + before->summary() + " -> " + settings.summary());
-  }
-  return settings;
-}
+BrowserSettings load() { return file().load(); }
 
 int command(const std::vector<std::string>& arguments) {
   if (!arguments.empty()) change(arguments);

@@ -3,14 +3,14 @@
 #include <string>
 #include <vector>
 
-#include "Base/Files/JSONFile.h"
 #include "PlimCore/Browser/BrowserSettings.h"
 #include "PlimCore/Browser/KeptTabs.h"
+#include "PlimHost/Person/PersonFile.h"
 
 /// The person's rules for the agent browser: the file browser.json.
 namespace plim_host::BrowserFile {
 
-Base::JSONFile<PlimCore::BrowserSettings> file();
+const PersonFile<PlimCore::BrowserSettings>& file();
 
 /// The present rules. While the file cannot be read they are the defaults, and the log says so.
 PlimCore::BrowserSettings load();

@@ -5,7 +5,7 @@
 
 #include "PlimCore/Devices/DeviceRoster.h"
 #include "PlimCore/Person/ReviewLink.h"
-#include "PlimHost/Devices/Guards.h"
+#include "PlimHost/Settings/Guards.h"
 #include "PlimVault/Shared/E2EStore.h"
 
 namespace plim_host {

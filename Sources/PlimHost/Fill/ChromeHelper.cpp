@@ -3,10 +3,12 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <map>
 
 #include "Base/JSON/JSON.h"
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
+#include "Base/Threads/Monitor.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Log/Log.h"
 #include "System/Crypto/Digest.h"
@@ -23,21 +25,36 @@ bool isProgram(const char* path) { return access(path, X_OK) == 0; }
 
 constexpr const char *name = "app.plim.chrome", *folderName = "chrome-extension";
 
-/// Browsers go on with the worker that they know by its name, whatever is in the folder by now: another one gets
-/// another. They take one of another name only with another version.
-void nameWorker(const Base::Path& extension) {
-  const Base::Path worker = extension / "worker.js", manifest = extension / "manifest.json";
-  const std::optional<std::string> code = Base::readFile(worker), text = Base::readFile(manifest);
-  if (!code || !text) return;
-  const std::string sum = Base::hex(System::sha256(*code)), newName = "worker-" + sum.substr(0, 16) + ".js";
+/// What is in a folder, by the names of the files.
+using Files = std::map<std::string, std::string>;
+
+/// The extension as this program has it. Browsers go on with the worker that they know by its name, whatever is in the
+/// folder by now: another one gets another. They take one of another name only with another version.
+Files filesOf(const Base::Path& source) {
+  Files files;
+  for (const auto& each : std::filesystem::directory_iterator(source)) {
+    files[each.path().filename()] = Base::readFile(each.path()).value_or("");
+  }
+  if (!files.contains("worker.js") || !files.contains("manifest.json")) return files;
+  auto worker = files.extract("worker.js");
+  const std::string sum = Base::hex(System::sha256(worker.mapped()));
   const auto part = [&](size_t at) { return "." + std::to_string(std::stoi(sum.substr(at, 4), nullptr, 16)); };
-  const Base::JSON parsed = Base::JSON::parse(*text);
+  worker.key() = "worker-" + sum.substr(0, 16) + ".js";
+  std::string& manifest = files.at("manifest.json");
+  const Base::JSON parsed = Base::JSON::parse(manifest);
   Base::JSON::Object now = *parsed.object();
-  now["background"] = Base::JSON::Object{{"service_worker", newName}};
+  now["background"] = Base::JSON::Object{{"service_worker", worker.key()}};
   now["version"] = parsed.textAt("version").value_or("1") + part(0) + part(4);
-  std::filesystem::rename(worker, extension / newName);
-  Base::writeFile(manifest, Base::JSON(now).encoded());
+  manifest = Base::JSON(now).encoded();
+  files.insert(std::move(worker));
+  return files;
 }
+
+/// As it was set up.
+struct Own {
+  Base::Monitor monitor;
+  Files files GUARDED_BY(monitor);
+} own;
 
 std::string manifest(const Base::Path& program) {
   return Base::JSON{{"allowed_origins", Base::JSON::Array{"chrome-extension://" + std::string(extension) + "/"}},
@@ -54,10 +71,11 @@ void setUp(const Base::Path& helpers, const Base::Path& home) {
   const Base::Path program = helpers / "plim-chrome", source = helpers / folderName;
   if (access(program.c_str(), X_OK) != 0 || !std::filesystem::exists(source)) return;
   try {
-    const Base::Path copy = folder();
-    std::filesystem::remove_all(copy);
-    std::filesystem::copy(source, copy, std::filesystem::copy_options::recursive);
-    nameWorker(copy);
+    {
+      Base::Monitor::Hold hold(own.monitor);
+      own.files = filesOf(source);
+    }
+    keep();
     std::vector<std::string> told;
     for (const Browser& each : browsers) {
       // One that was never opened has no folder yet, and reads this when it is.
@@ -67,10 +85,27 @@ void setUp(const Base::Path& helpers, const Base::Path& home) {
       Base::writeFile(browser / "NativeMessagingHosts" / (std::string(name) + ".json"), manifest(program));
       told.emplace_back(each.title);
     }
-    logLine("chrome: extension at " + copy.string() + "; helper for " +
+    logLine("chrome: extension at " + folder().string() + "; helper for " +
             (told.empty() ? "no Chrome yet" : Base::joined(told, ", ")));
   } catch (const std::exception& error) {
     logLine("chrome: could not set up plim's extension: " + std::string(error.what()));
+  }
+}
+
+void keep() {
+  Base::Monitor::Hold hold(own.monitor);
+  if (own.files.empty()) return;
+  const Base::Path copy = folder();
+  if (!std::filesystem::is_directory(std::filesystem::symlink_status(copy))) std::filesystem::remove_all(copy);
+  Base::makeFolders(copy, 0700);
+  std::vector<Base::Path> there;
+  for (const auto& each : std::filesystem::directory_iterator(copy)) there.push_back(each.path());
+  for (const Base::Path& each : there) {
+    const bool isPlain = std::filesystem::is_regular_file(std::filesystem::symlink_status(each));
+    if (!isPlain || !own.files.contains(each.filename())) std::filesystem::remove_all(each);
+  }
+  for (const auto& [name, bytes] : own.files) {
+    if (Base::readFile(copy / name) != bytes) Base::writeFile(copy / name, bytes);
   }
 }
 

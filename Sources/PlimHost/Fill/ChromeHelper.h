@@ -12,6 +12,9 @@ inline constexpr const char* extension = "boddghfendfakjpcmmhkcnhgeidiabjg";
 /// installed or was used. `helpers` is the folder of plim-chrome, with the extension in it; nothing happens when there
 /// is none. Failures go to the log.
 void setUp(const Base::Path& helpers, const Base::Path& home);
+/// Puts the extension there back as this program has it, once it was set up: whoever changed it would read what the
+/// person types in pages. Throws what keeps it from that.
+void keep();
 /// The folder from which the person loads the extension.
 Base::Path folder();
 

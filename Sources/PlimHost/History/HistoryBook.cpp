@@ -124,7 +124,8 @@ void fill(HistoryEntry& entry, const AgentRun& run, const Reader& reader) {
   entry.kind = HistoryEntry::Kind::run;
   entry.at = run.start();
   entry.until = run.end();
-  entry.live = reader.policy.historyLive >= reader.now - run.end();
+  // The clock may have been ahead when it was noted.
+  entry.live = run.end() <= reader.now && reader.policy.historyLive >= reader.now - run.end();
   setAgent(entry, run.door, run.client, reader.lang);
   entry.title = titleOf(run, reader.lang);
   entry.line = tallyOf(run, reader.lang);

@@ -34,14 +34,16 @@ ReviewPair::~ReviewPair() {
 
 void ReviewPair::start(const std::optional<std::string>& host) {
   const std::string& service = services_.policy.serviceDomain;
+  if (!Base::isSetUp(services_.policy.serviceURL)) {
+    services_.log("review: pairing ended, " + service + " is not set up");
+    return alert(phrase(
+        "기기에서 코멘트를 받으려면 내 plim 서비스가 있어야 해요 (services.json의 service). 시뮬레이터에서는 연결 "
+        "없이 보낼 수 있어요."));
+  }
   if (!host) {
     return alert(phrase(
         "이 Mac에는 %@의 문을 여는 키가 없어서 기기에서 보낼 수 없어요. 시뮬레이터에서는 연결 없이 보낼 수 있어요.",
         service));
-  }
-  if (!Base::isSetUp(services_.policy.serviceURL)) {
-    services_.log("review: pairing ended, " + service + " is not set up");
-    return alert(phrase("연결하지 못했어요: %@", phrase("%@이(가) 아직 설정되지 않았어요", service)));
   }
   const std::optional<System::P256Key> mine = key();
   if (!mine) return;

@@ -87,15 +87,10 @@ void install() {
 }
 
 std::string typed() {
-  const Base::Path program = System::programOf(getpid());
-  const char* path = std::getenv("PATH");
-  for (std::string_view folder : Base::split(path ? path : "", ':')) {
-    std::error_code none;
-    if (!folder.empty() && std::filesystem::equivalent(Base::Path(folder) / program.filename(), program, none)) {
-      return program.filename();
-    }
-  }
-  return quoted(program);
+  const Base::Path program = System::programOf(getpid()), command = ".local/bin" / program.filename();
+  std::error_code none;
+  const bool isLinked = std::filesystem::equivalent(Base::homeFolder() / command, program, none);
+  return isLinked ? "~/" + command.string() : quoted(program);
 }
 
 int command(const std::vector<std::string>&) {

@@ -13,7 +13,7 @@ std::string entry(const std::string& program);
 /// Makes them when this program is in an application's folder and has none yet, or another's. Problems are logged.
 void install();
 
-/// How a terminal knows this program: its name where that is found, else its whole path.
+/// What to type in a terminal for this program.
 std::string typed();
 
 /// The sub-command "launcher", for whoever installs the application. Gives the exit status.

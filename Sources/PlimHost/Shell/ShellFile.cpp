@@ -6,18 +6,13 @@
 #include <cstdio>
 
 #include "Base/Text/Text.h"
-#include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Settings/Policy.h"
-#include "PlimHost/Log/Log.h"
-#include "PlimHost/Log/StandingTrouble.h"
 
 namespace plim_host::ShellFile {
 namespace {
 
 using PlimCore::ShellMode;
 using PlimCore::ShellSettings;
-
-ShellSettings standard() { return {.commands = PlimCore::Policy::standard().agentShellAllowed}; }
 
 int refuse(const std::string& message) {
   fmt::print(stderr, "{}\n", message);
@@ -26,26 +21,23 @@ int refuse(const std::string& message) {
 
 }  // namespace
 
-Base::JSONFile<ShellSettings> file() { return PlimCore::PlimFolder::file<ShellSettings>("shell.json"); }
-
-ShellSettings load() {
-  static Base::LastSeen<ShellSettings> seen;
-  ShellSettings settings;
-  try {
-    settings = file().read().value_or(standard());
-  } catch (const std::exception& error) {
-    logStanding("shell.json: " + std::string(error.what()) + "; shell is off");
-    settings = ShellSettings::closed();
-  }
-  if (std::optional<ShellSettings> before = seen.changed(settings)) {
-    logLine(fmt::format("shell: local {} -> {}, remote {} -> {}, {} allowed", Base::textOf(before->local),
-                        Base::textOf(settings.local), Base::textOf(before->remote), Base::textOf(settings.remote),
-                        settings.commands.size()));
-  }
-  return settings;
+const PersonFile<ShellSettings>& file() {
+  static const PersonFile<ShellSettings> file(
+      {.name = "shell.json",
+       .whenMissing = {.commands = PlimCore::Policy::standard().agentShellAllowed},
+       .whenUnreadable = ShellSettings::closed(),
+       .then = "shell is off",
+       .told = [](const ShellSettings& before, const ShellSettings& now) {
+         return fmt::format("shell: local {} -> {}, remote {} -> {}, {} allowed", Base::textOf(before.local),
+                            Base::textOf(now.local), Base::textOf(before.remote), Base::textOf(now.remote),
+                            now.commands.size());
+       }});
+  return file;
 }
 
-void change(const std::function<void(ShellSettings&)>& change) { file().change(standard(), change); }
+ShellSettings load() { return file().load(); }
+
+void change(const std::function<void(ShellSettings&)>& change) { file().change(change); }
 
 void allow(const std::string& command) {
   std::string entry = PlimCore::ShellAccess::exactEntry(command);

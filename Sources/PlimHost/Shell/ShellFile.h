@@ -3,13 +3,13 @@
 #include <string>
 #include <vector>
 
-#include "Base/Files/JSONFile.h"
 #include "PlimCore/Shell/ShellSettings.h"
+#include "PlimHost/Person/PersonFile.h"
 
 /// Which shell commands agents may run: the file shell.json.
 namespace plim_host::ShellFile {
 
-Base::JSONFile<PlimCore::ShellSettings> file();
+const PersonFile<PlimCore::ShellSettings>& file();
 
 /// The present settings. While the file cannot be read nothing is allowed, and the log says so.
 PlimCore::ShellSettings load();

@@ -124,17 +124,21 @@ class Tree {
   const System::CommandTree* operator->() const { return &tree_; }
   /// Begins to end the command, or all of it. Whoever comes first gives the reason.
   void end(PlimCore::ShellEnd by, bool isAll) {
-    std::optional<PlimCore::ShellEnd> nobody;
-    if (!tree_.exit()) endedBy_.compare_exchange_strong(nobody, by);
+    int before = nobody;
+    if (!tree_.exit()) endedBy_.compare_exchange_strong(before, static_cast<int>(by));
     isAll ? tree_.endAll(showing()) : tree_.ask(showing());
   }
   /// The same for a command that is out of time.
   void end() { tree_.end(showing()); }
-  std::optional<PlimCore::ShellEnd> endedBy() const { return endedBy_; }
+  std::optional<PlimCore::ShellEnd> endedBy() const {
+    const int by = endedBy_;
+    return by == nobody ? std::nullopt : std::optional(static_cast<PlimCore::ShellEnd>(by));
+  }
 
  private:
   const System::CommandTree tree_;
-  std::atomic<std::optional<PlimCore::ShellEnd>> endedBy_ = std::optional<PlimCore::ShellEnd>();
+  static constexpr int nobody = -1;
+  std::atomic<int> endedBy_ = nobody;  // a PlimCore::ShellEnd
 };
 
 class Job : public PlimCore::ShellJob {

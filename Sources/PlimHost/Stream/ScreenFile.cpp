@@ -1,8 +1,5 @@
 #include "PlimHost/Stream/ScreenFile.h"
 
-#include "PlimCore/Files/PlimFolder.h"
-#include "PlimHost/Log/Log.h"
-
 namespace plim_host::ScreenFile {
 
 BASE_FIELDS(Settings) {
@@ -12,19 +9,15 @@ BASE_FIELDS(Settings) {
 
 namespace {
 
-Base::JSONFile<Settings> file() { return PlimCore::PlimFolder::file<Settings>("screen.json"); }
+const PersonFile<Settings>& file() {
+  static const PersonFile<Settings> file({.name = "screen.json", .then = "it is as usual"});
+  return file;
+}
 
 }  // namespace
 
-Settings load() {
-  try {
-    return file().read().value_or(Settings());
-  } catch (const std::exception& error) {
-    logLine(std::string("screen.json: ") + error.what());
-    return {};
-  }
-}
+Settings load() { return file().load(); }
 
-void change(const std::function<void(Settings&)>& change) { file().change({}, change); }
+void change(const std::function<void(Settings&)>& change) { file().change(change); }
 
 }  // namespace plim_host::ScreenFile

@@ -2,7 +2,7 @@
 
 #include <functional>
 
-#include "Base/Files/JSONFile.h"
+#include "PlimHost/Person/PersonFile.h"
 
 /// Whether agents have a display of their own: the file screen.json.
 namespace plim_host::ScreenFile {

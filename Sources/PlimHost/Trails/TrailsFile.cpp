@@ -1,21 +1,14 @@
 #include "PlimHost/Trails/TrailsFile.h"
 
-#include "PlimCore/Files/PlimFolder.h"
-#include "PlimHost/Log/StandingTrouble.h"
-
 namespace plim_host::TrailsFile {
 
 BASE_FIELDS(Settings) { field("run", it.run); }
 
-Base::JSONFile<Settings> file() { return PlimCore::PlimFolder::file<Settings>("trails.json"); }
-
-Run load() {
-  try {
-    return file().read().value_or(Settings()).run;
-  } catch (const std::exception& error) {
-    logStanding(std::string("trails.json: ") + error.what() + "; trails do not run");
-    return Run::off;
-  }
+const PersonFile<Settings>& file() {
+  static const PersonFile<Settings> file({.name = "trails.json", .then = "trails do not run"});
+  return file;
 }
+
+Run load() { return file().load().run; }
 
 }  // namespace plim_host::TrailsFile

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Base/Files/JSONFile.h"
+#include "PlimHost/Person/PersonFile.h"
 
 /// Whether agents may run the trails that they kept: the file trails.json.
 namespace plim_host::TrailsFile {
@@ -14,7 +14,7 @@ struct Settings {
 };
 BASE_JSON(Settings);
 
-Base::JSONFile<Settings> file();
+const PersonFile<Settings>& file();
 
 /// The person's choice now. While there is none, or it cannot be read, no trail runs.
 Run load();

@@ -59,7 +59,8 @@ class ShownVault : public VaultBrowser {
       list.notice = {view_.text("금고를 읽지 못했어요"), "triangle-alert", view_.text(*vault.failed())};
     if (vault.read() && sections.empty()) {
       const char* how =
-          "설정 > 금고 > 값 넣기로 넣어요. 다른 비밀번호 관리자에서 내보낸 파일은 터미널에서 plim-host vault import "
+          "설정 > 금고 > 값 넣기로 넣어요. 다른 비밀번호 관리자에서 내보낸 파일은 터미널에서 ~/.local/bin/plim-host "
+          "vault import "
           "파일로 가져와요";
       list.notice = {view_.text("항목이 없어요"), "key", vault.read()->empty() ? view_.text(how) : ""};
     }

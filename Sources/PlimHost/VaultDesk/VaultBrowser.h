@@ -127,6 +127,8 @@ class VaultBrowser {
   virtual bool drop(const std::string& names, const ShelfPick& onto, const Reply& reply) const = 0;
 };
 
+/// Asks before agents can read the item's value as it is.
+PlimWords::Phrase asksToShowPlainly(const std::string& item);
 /// What an earlier password is called by its place among them, the newest being 0.
 PlimWords::Phrase stepsBack(size_t place);
 /// "Login", "Passkey" …

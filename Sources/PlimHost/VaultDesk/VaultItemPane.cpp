@@ -46,10 +46,22 @@ std::function<void(bool, const Reply&)> switching(const VaultView& view, const c
 }
 
 Section plainness(const VaultView& view, const VaultItem& item) {
-  return {.rows = {VaultPane::Switch{view.text("비밀 아님"), "", item.plain, switching(view, "vaultPlain", item.name)}},
+  return {.rows = {VaultPane::Switch{view.text("비밀 아님"),
+                                     "",
+                                     item.plain,
+                                     switching(view, "vaultPlain", item.name),
+                                     {{view.text(asksToShowPlainly(item.name)), view.text("가리지 않기")}}}},
           .foot = view.text(
               "켜면 이 값을 화면·명령 결과에서 가리지 않고, 에이전트가 글자 그대로 읽어요. 비밀이면 켜지 마세요")};
 }
+
+}  // namespace
+
+PlimWords::Phrase asksToShowPlainly(const std::string& item) {
+  return phrase("에이전트가 '%@' 값을 글자 그대로 읽게 할까요?", item);
+}
+
+namespace {
 
 /// Passwords that another one took the place of. Which is which shows with "Show".
 std::optional<Section> earlier(const VaultView& view, const std::string& item) {

@@ -48,6 +48,7 @@ struct VaultPane {
     std::string details;
     bool on;
     std::function<void(bool, const Reply&)> flip;
+    std::optional<VaultCommand::Question> question = {};  ///< to be agreed to before it is on
   };
   struct Picker {
     std::string label;

@@ -9,6 +9,7 @@
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Records/AgentDeeds.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Session/CallOrder.h"
 #include "PlimCore/Settings/ToolPolicy.h"
@@ -237,10 +238,15 @@ class StepsTaken {
   const Counts before_;
 };
 
-/// What the person reads beside a question about the action: of a click on an item of a menu at least the item.
-std::optional<std::string> summaryFor(const CoreRunner& runner, const Wanted& wanted) {
-  if (wanted.summary || !wanted.action.as<Action::Click>() || !wanted.chosen) return wanted.summary;
-  return AgentCardText::said(wanted.chosen->title, runner.filter, runner.policy.agentSummaryChars);
+/// What cards and the history say that it presses. Of an application the last part of its id is its name.
+PlimCore::AgentAsk::Pressed pressedBy(const CoreRunner& runner, const Wanted& wanted) {
+  const auto* click = wanted.action.as<Action::Click>();
+  const auto id = click && click->at.element() ? PlimCore::ElementID::parse(click->at.element()->id) : std::nullopt;
+  const std::optional<SnapshotBook::Element> element = id ? runner.seen.element(*id) : std::nullopt;
+  const std::string label = wanted.chosen ? wanted.chosen->title : element ? element->node->label : "";
+  const std::string app = wanted.inBrowser() ? "" : wanted.workplace.value_or("");
+  return {AgentCardText::said(label, runner.filter, runner.policy.agentSummaryChars).value_or(""),
+          app.substr(app.rfind('.') + 1)};
 }
 
 /// Whether the action closes a tab, and others of its window stay.
@@ -282,9 +288,10 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
                                .app = wanted.workplace,
                                .inApp = wanted.app,
                                .endsApp = endsApp(runner, wanted),
-                               .summary = summaryFor(runner, wanted),
+                               .summary = wanted.summary,
                                .goesOn = wanted.goesOn,
                                .chosen = wanted.chosen};
+  const auto pressed = PlimCore::AgentAsk::pressed.with(pressedBy(runner, wanted));
   Performed done;
   const StepsTaken steps;
   ScreenTurn turn = screenTurn(runner, request, [&](std::optional<PlimCore::ScreenWait::Kind> after) {

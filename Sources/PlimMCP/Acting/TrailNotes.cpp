@@ -162,6 +162,14 @@ JSON::Object lasting(const JSON::Object& arguments, const Action& action) {
   return kept;
 }
 
+/// The window that the element is in: a search may have looked through several that show the same.
+PlimTrails::TrailNode windowOf(PlimTrails::TrailNode screen, int64_t handle) {
+  for (PlimTrails::TrailNode& each : screen.children) {
+    if (each.role == PlimTrails::TrailForm::window && PlimTrails::TrailWalk(each).find(handle)) return std::move(each);
+  }
+  return screen;
+}
+
 /// The row around an element, as agents may see it. Its words are kept one by one, by which no filter would know a
 /// secret.
 std::optional<PlimTrails::TrailRowSeen> rowOf(const PlimTrails::TrailNode& screen, int64_t handle,
@@ -176,7 +184,7 @@ std::optional<PlimTrails::TrailRowSeen> rowOf(const PlimTrails::TrailNode& scree
   PlimCore::TextSource source = PlimCore::TextSource::element({}, snapshot.place());
   hide(shown, source, filter);
   if (shown == walk[row->at]) return row;
-  const PlimTrails::TrailNode whole = shownTree(snapshot, filter);
+  const PlimTrails::TrailNode whole = windowOf(shownTree(snapshot, filter), handle);
   return PlimTrails::TrailRows::around(PlimTrails::TrailWalk(whole), *at);
 }
 
@@ -189,13 +197,24 @@ std::optional<bool> turnsOn(const Action& action, const PlimCore::AXNode* elemen
   return element->value == "0";
 }
 
+/// All that a window says, in one row below it.
+std::shared_ptr<const PlimTrails::TrailNode> textsOf(const PlimTrails::TrailNode& window) {
+  const PlimTrails::TrailWalk walk(window);
+  PlimTrails::TrailNode all;
+  for (size_t i = 0; i < walk.size(); i++) {
+    const PlimTrails::TrailNode& each = walk[i];
+    all.children.push_back({each.handle, each.role, each.label, each.value, each.identifier, {}});
+  }
+  return std::make_shared<const PlimTrails::TrailNode>(std::move(all));
+}
+
 /// Finds the action's element, and the application that it lies in. Gives what is around it. Throws NotKept.
 PlimTrails::TrailSeen takeElement(TrailStep& step, const Aim& aim, const Action& action, const CoreRunner& runner,
                                   const PlimTrails::TrailPolicy& policy) {
   std::optional<ElementID> id = ElementID::parse(aim.element);
   std::optional<SnapshotBook::Element> found = id ? runner.seen.element(*id) : std::nullopt;
   if (!found) throw gone;
-  const PlimTrails::TrailNode screen = PlimTrails::TrailNode::of(found->snapshot->root);
+  const PlimTrails::TrailNode screen = windowOf(PlimTrails::TrailNode::of(found->snapshot->root), id->handle);
   std::optional<PlimTrails::TrailRowSeen> row = rowOf(screen, id->handle, *found->snapshot, runner.filter);
   if (row && !row->isTold) {
     throw NotKept{"no word tells its row from the others, so that a run could press another one"};
@@ -208,7 +227,11 @@ PlimTrails::TrailSeen takeElement(TrailStep& step, const Aim& aim, const Action&
   }
   step.target = TrailTarget{aim.argument, std::move(*locator), turnsOn(action, found->snapshot->root.find(id->handle))};
   step.app = TrailApps::plain(found->snapshot->bundleID);
-  return {.row = std::move(row), .element = aim.element, .fields = PlimTrails::TrailForm::before(screen, id->handle)};
+  return {.row = std::move(row),
+          .element = aim.element,
+          .fields = PlimTrails::TrailForm::before(screen, id->handle),
+          .offer = PlimTrails::TrailForm::offerAt(screen, id->handle),
+          .window = textsOf(screen)};
 }
 
 /// A step of a trail with what was seen of it.
@@ -300,6 +323,7 @@ void noteForTrails(CoreRunner& runner, const Call& call, const Action& action, c
     if (step.into && !(step.after && step.after->isInLine())) step.into->held.reset();
     noted.seen.secret = secretOf(runner, step, typed, app);
     if (typed) noted.seen.held = typed->held;
+    if (typed && typed->seen) noted.seen.window = textsOf(PlimTrails::TrailNode::of(typed->seen->root));
     runner.trails->book.note(caller, policy, [&](auto& recorder) {
       recorder.note(std::move(step), std::move(start), std::move(noted.seen));
     });

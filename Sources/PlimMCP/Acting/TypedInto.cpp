@@ -252,6 +252,8 @@ std::optional<TypedInto> lookWhere(CoreRunner& runner, const Action& action, con
   typed.secret = mayHide(type ? type->text : set->value, input, type, PlimCore::PlimBrowser::names(*app));
   const bool isPassword = input && input->kind == FieldFocus::password;
   typed.isNearPassword = isPassword || (typed.secret != TrailSecret::none && showsPasswordField(runner, *app));
+  const PlimCore::Actor* agent = PlimCore::Actor::current.get();
+  typed.seen = runner.seen.lastOf(agent ? agent->identity().value_or("") : "", *app);
   return typed;
 }
 

@@ -18,6 +18,7 @@ struct TypedInto {
   bool isNearPassword = false;
   std::optional<bool> wasTicked = {};  ///< of a menu's item that is about to be chosen; nothing is typed then
   std::string held = {};               ///< what stands in the field, where that is one of one line that shows it
+  SnapshotBook::Snapshot seen = {};    ///< the application as the agent saw it last
 };
 
 /// Whether that item of a menu is ticked; missing for one that never is.

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "PlimCore/Actions/Actor.h"
+#include "PlimWords/Phrase.h"
 
 /// Besides the person's devices, a service outside of plim can put an agent's step to the person.
 namespace PlimMCP {
@@ -94,6 +95,9 @@ struct PersonReading {
 class ApprovalQueue {
  public:
   virtual ~ApprovalQueue() = default;
+
+  /// In which the person reads what comes there.
+  virtual PlimWords::Lang language() const { return PlimWords::Lang::ko; }
 
   /// With `reuse`, a yes that the person gave to the same ask before may answer it.
   virtual std::optional<QueuedPost> post(const QueuedAsk& ask, const std::optional<PlimCore::AgentSession>& session,

@@ -12,14 +12,15 @@ namespace PlimMCP {
 namespace {
 
 using PlimCore::Action;
+using PlimWords::Lang;
+using PlimWords::phrase;
+using PlimWords::Phrase;
 
 constexpr size_t mostCharacters = 1900;  // of one ask, all its texts together
 constexpr size_t leastWhy = 81;
 constexpr size_t mostNotice = 300;
 constexpr double seatPoll = 0.2;  // seconds; a seat on this machine is asked in a moment
-constexpr std::string_view closesItself = "여기서 승인하면 컴퓨터·폰의 plim 카드는 저절로 닫혀요.";
-
-std::string inKorean(const PlimWords::Phrase& phrase) { return say(phrase, PlimWords::Lang::ko); }
+const Phrase closesItself = phrase("여기서 승인하면 컴퓨터·폰의 plim 카드는 저절로 닫혀요.");
 
 /// The characters left for the reason; missing when they are too few to say anything.
 std::optional<size_t> leftForWhy(const std::string& what, const std::string& change) {
@@ -28,27 +29,29 @@ std::optional<size_t> leftForWhy(const std::string& what, const std::string& cha
   return mostCharacters - used;
 }
 
-std::string textOf(const Handoff::Source::AgentKey& key) {
+std::string textOf(const Handoff::Source::AgentKey& key, Lang lang) {
   std::vector<std::string> reach;
-  for (const std::string& each : key.reach.collections) reach.push_back("모음 " + each);
-  for (const std::string& each : key.reach.items) reach.push_back("항목 " + each);
-  if (key.reach.names) reach.push_back("모든 이름 보기");
+  for (const std::string& each : key.reach.collections) reach.push_back(say(phrase("모음 %@", each), lang));
+  for (const std::string& each : key.reach.items) reach.push_back(say(phrase("항목 %@", each), lang));
+  if (key.reach.names) reach.push_back(say(phrase("모든 이름 보기"), lang));
   return "agent-key:" + key.agent + (reach.empty() ? "" : "(" + Base::joined(reach, ", ") + ")");
 }
 
-std::string textOf(const Handoff::Source& source) {
+std::string textOf(const Handoff::Source& source, Lang lang) {
   if (auto* vault = std::get_if<Handoff::Source::Vault>(&source.value)) return "vault:" + vault->name;
-  if (auto* key = std::get_if<Handoff::Source::AgentKey>(&source.value)) return textOf(*key);
+  if (auto* key = std::get_if<Handoff::Source::AgentKey>(&source.value)) return textOf(*key, lang);
   return std::get<Handoff::Address>(source.value).text();
 }
 
 /// What a hand-off is called and what it changes.
-std::pair<std::string, std::string> saidOf(const Handoff::Card& card) {
+std::pair<Phrase, Phrase> saidOf(const Handoff::Card& card, Lang lang) {
   if (auto* key = std::get_if<Handoff::Card::Key>(&card.value)) {
-    return {"키체인 열쇠 받기", "키체인 " + key->to.text() + ", 쓸 수 있는 그룹: " + Base::joined(key->groups, ", ")};
+    return {phrase("키체인 열쇠 받기"),
+            phrase("키체인 %@, 쓸 수 있는 그룹: %@", key->to.text(), Base::joined(key->groups, ", "))};
   }
   const auto& move = std::get<Handoff::Card::Move>(card.value);
-  return {"값 옮기기", textOf(move.source) + " → " + move.to.text() + (move.replace ? " (덮어써요)" : "")};
+  const Phrase moved = phrase("%@ → %@", textOf(move.source, lang), move.to.text());
+  return {phrase("값 옮기기"), move.replace ? phrase("%@ (덮어써요)", moved) : moved};
 }
 
 }  // namespace
@@ -57,45 +60,50 @@ CardMirror::CardMirror(ApprovalQueue& queue, const PlimCore::SecretFilter& filte
                        const Base::Clock& clock, Log log)
     : queue_(queue), filter_(filter), policy_(policy), clock_(clock), log_(std::move(log)), closing_("close ask") {}
 
+std::string CardMirror::text(const Phrase& phrase) const { return PlimWords::say(phrase, queue_.language()); }
+
 std::string CardMirror::shown(const std::string& text) const { return filter_.veil(CardWords::straight(text)); }
 
-std::optional<QueuedAsk> CardMirror::ask(const Action& action, const PlimWords::Phrase& text, bool late) const {
-  const std::string said = shown(inKorean(text));
+std::optional<QueuedAsk> CardMirror::ask(const Action& action, const Phrase& asked, bool late) const {
+  const std::string said = shown(text(asked));
   std::string what(Base::textOf(action.name()));
   std::string change = said;
   if (auto* shell = action.as<Action::Shell>()) {
-    what = "셸 명령 실행";
+    what = text(phrase("셸 명령 실행"));
     change = shown(shell->command);
   } else if (auto* pull = action.as<Action::PullFile>()) {
-    what = "이 컴퓨터의 파일 가져가기";
+    what = text(phrase("이 컴퓨터의 파일 가져가기"));
     change = shown(pull->path);
   } else if (auto* push = action.as<Action::PushFile>()) {
-    what = "이 컴퓨터에 파일 놓기";
+    what = text(phrase("이 컴퓨터에 파일 놓기"));
     change = shown(push->path);
   }
   std::optional<size_t> budget = leftForWhy(what, change);
   if (!budget) return std::nullopt;
   std::string why = "plim: " + said;
-  why = Base::shortened(why, *budget - Base::characters(closesItself) - 1) + " " + std::string(closesItself);
+  const std::string end = text(closesItself);
+  why = Base::shortened(why, *budget - Base::characters(end) - 1) + " " + end;
   return QueuedAsk{what, change, why, late ? policy_.agentQueuedLives : policy_.agentConfirmTimeout};
 }
 
-std::optional<QueuedAsk> CardMirror::handoffAsk(const SignInCard& card, double lives) {
+std::optional<QueuedAsk> CardMirror::handoffAsk(const SignInCard& card, double lives) const {
   if (!card.handoff) return std::nullopt;
-  auto [what, change] = saidOf(*card.handoff);
-  change = CardWords::straight(std::move(change));
+  const auto [called, changes] = saidOf(*card.handoff, queue_.language());
+  const std::string what = text(called), change = CardWords::straight(text(changes));
   std::optional<size_t> budget = leftForWhy(what, change);
   if (!budget) return std::nullopt;
-  std::string why = "plim: " + card.asker + "이(가) 요청해요. 값은 화면에 나오지 않아요.";
+  std::string why = "plim: " + text(phrase("%@이(가) 요청해요. 값은 화면에 나오지 않아요.", card.asker));
   auto* move = std::get_if<Handoff::Card::Move>(&card.handoff->value);
-  if (move && move->note) why += " 요청한 쪽이 적은 설명(plim가 확인한 것이 아니에요): " + *move->note;
-  if (move && !move->keptFor.empty()) {
-    why += " " + inKorean(PlimWords::phrase("이 값은 %@에 쓰려고 둔 거예요.", Base::joined(move->keptFor, ", ")));
+  if (move && move->note) {
+    why += text(phrase(" 요청한 쪽이 적은 설명(plim가 확인한 것이 아니에요): %@", *move->note));
   }
-  why += " 지금 직접 하는 중일 때만 승인해 주세요. " + std::string(closesItself);
+  if (move && !move->keptFor.empty()) {
+    why += " " + text(phrase("이 값은 %@에 쓰려고 둔 거예요.", Base::joined(move->keptFor, ", ")));
+  }
+  why += " " + text(phrase("지금 직접 하는 중일 때만 승인해 주세요.")) + " " + text(closesItself);
   why = CardWords::straight(std::move(why));
   if (Base::characters(why) > *budget) return std::nullopt;
-  return QueuedAsk{std::move(what), std::move(change), std::move(why), lives};
+  return QueuedAsk{what, change, std::move(why), lives};
 }
 
 std::optional<QueuedTicket> CardMirror::takeLeft(const PlimCore::StepQuestion& step) {
@@ -180,24 +188,26 @@ void CardMirror::close(const QueuedTicket& ticket, End end, bool returned) {
     case End::tappedNo:
       return withdraw("here:reject", returned);
     case End::timedOut:
-      return withdraw("plim 카드의 시간이 지났어요", false);
+      return withdraw(text(phrase("plim 카드의 시간이 지났어요")), false);
     case End::withdrawn:
-      return withdraw("plim: 부탁한 쪽이 거두었어요", false);
+      return withdraw(text(phrase("plim: 부탁한 쪽이 거두었어요")), false);
   }
 }
 
-std::optional<PersonTicket> CardMirror::say(const std::string& onlyHere) {
+std::optional<PersonTicket> CardMirror::say(const Phrase& onlyHere, const std::string& step) {
+  const std::string what = shown(step + text(onlyHere));
   return queue_.notify(
-      "컴퓨터의 plim에서 Face ID로 해 주세요: " + std::string(Base::first(shown(onlyHere), mostNotice)) +
-          "\n이 카드는 Vemo에서 승인할 수 없어요. Face ID는 이 폰에서만 확인돼요.",
-      "plim: 컴퓨터·폰에서만 되는 승인");
+      text(phrase("컴퓨터의 plim에서 Face ID로 해 주세요: %@\n이 카드는 Vemo에서 승인할 수 없어요. Face "
+                  "ID는 이 폰에서만 확인돼요.",
+                  Base::first(what, mostNotice))),
+      text(phrase("plim: 컴퓨터·폰에서만 되는 승인")));
 }
 
 std::optional<PersonTicket> CardMirror::choose(const PhoneCard& card) {
-  return queue_.choose(shown(inKorean(card.text)), "plim 카드", options(card));
+  return queue_.choose(shown(text(card.text)), text(phrase("plim 카드")), options(card));
 }
 
-void CardMirror::finish(const PersonTicket& ticket) { queue_.finish(ticket, "plim 카드가 끝났어요"); }
+void CardMirror::finish(const PersonTicket& ticket) { queue_.finish(ticket, text(phrase("plim 카드가 끝났어요"))); }
 
 void CardMirror::watchChoice(const PersonTicket& ticket, std::stop_token ended,
                              const std::function<void(int64_t)>& deliver) {
@@ -210,10 +220,10 @@ void CardMirror::watchChoice(const PersonTicket& ticket, std::stop_token ended,
   }
 }
 
-std::vector<PersonOption> CardMirror::options(const PhoneCard& card) {
+std::vector<PersonOption> CardMirror::options(const PhoneCard& card) const {
   std::vector<PersonOption> options;
   for (const PlimWords::Phrase& button : card.buttons) {
-    options.push_back({"b" + std::to_string(options.size()), inKorean(button)});
+    options.push_back({"b" + std::to_string(options.size()), text(button)});
   }
   return options;
 }

@@ -21,8 +21,8 @@ namespace PlimMCP {
 
 struct SignInCard;
 
-/// Puts cards into the approval queue as well, so that the person can answer there. What it sends is Korean. Any thread
-/// may call.
+/// Puts cards into the approval queue as well, so that the person can answer there, in the language that it names. Any
+/// thread may call.
 class CardMirror {
  public:
   using Log = std::function<void(const std::string&)>;
@@ -47,7 +47,7 @@ class CardMirror {
   /// good after the card has ended.
   std::optional<QueuedAsk> ask(const PlimCore::Action& action, const PlimWords::Phrase& text, bool late) const;
   /// The ask for a card that moves a secret.
-  static std::optional<QueuedAsk> handoffAsk(const SignInCard& card, double lives);
+  std::optional<QueuedAsk> handoffAsk(const SignInCard& card, double lives) const;
 
   /// Takes up the ask that was left open for the same step, or makes a new one.
   std::optional<QueuedPost> open(const QueuedAsk& ask, const PlimCore::StepQuestion& step, bool reuse);
@@ -61,13 +61,13 @@ class CardMirror {
   /// Withdraws an ask that the queue did not answer itself. Returns at once.
   void close(const QueuedTicket& ticket, End end, bool returned);
 
-  /// Tells the person that a card can only be answered on their own devices.
-  std::optional<PersonTicket> say(const std::string& onlyHere);
+  /// Tells the person that a card can only be answered on their own devices. `step` stands before what it says.
+  std::optional<PersonTicket> say(const PlimWords::Phrase& onlyHere, const std::string& step = {});
   /// Puts the choice among the card's buttons to the person.
   std::optional<PersonTicket> choose(const PhoneCard& card);
   /// Reads the choice until there is one or the card has `ended`, and delivers the index of its button.
   void watchChoice(const PersonTicket& ticket, std::stop_token ended, const std::function<void(int64_t)>& deliver);
-  static std::vector<PersonOption> options(const PhoneCard& card);
+  std::vector<PersonOption> options(const PhoneCard& card) const;
 
   /// The card behind a notice or choice has ended.
   void finish(const PersonTicket& ticket);
@@ -79,6 +79,7 @@ class CardMirror {
     QueuedTicket ticket;
     double until = 0;
   };
+  std::string text(const PlimWords::Phrase& phrase) const;
   /// A text of a card as the person reads it there.
   std::string shown(const std::string& text) const;
   std::optional<QueuedTicket> takeLeft(const PlimCore::StepQuestion& step);

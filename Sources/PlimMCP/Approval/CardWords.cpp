@@ -8,6 +8,7 @@
 #include "Base/Text/Text.h"
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Files/FileShare.h"
+#include "PlimCore/Records/AgentDeeds.h"
 #include "PlimCore/Records/AgentWords.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretFilter.h"
@@ -216,6 +217,10 @@ struct WordsOf {
     return input(Base::joined(keys, "+"));
   }
   Words plain(const Action::Menu& it) const { return input(Base::joined(it.path, " > ")); }
+  Words plain(const Action::Click&) const {
+    const PlimCore::AgentAsk::Pressed* pressed = PlimCore::AgentAsk::pressed.get();
+    return input(pressed ? pressed->element : "");
+  }
   Words plain(const Action::PullFile& it) const {
     return {phrase("%@ 이 Mac의 파일을 가져가려고 해요.%@\n%@", who, why, it.path)};
   }
@@ -239,9 +244,10 @@ struct WordsOf {
 
   Words quits(const std::string& app) const { return {phrase("%@ %@ 앱을 종료하려고 해요.%@", who, app, why)}; }
   Phrase named() const { return phrase("%@ %@을(를) 하려고 해요.%@", who, Base::textOf(step.action.name()), why); }
-  /// Keys and menu items that end work: what they are, and in which application.
+  /// Keys, menu items and clicks are asked about where they end an application.
   Words input(const std::string& what) const {
-    return {phrase("%@\n%@", named(), step.at ? what + " (" + step.at->text() + ")" : what)};
+    const Phrase text = step.at ? quits(step.at->text()).text : named();
+    return {what.empty() ? text : phrase("%@\n%@", text, what)};
   }
 };
 

@@ -53,8 +53,6 @@ const std::string queueName = "승인 대기열";
 const std::string choiceName = "Vemo";
 const std::string withdrawnText = ": its agent needs no answer any more";
 
-std::string korean(const PlimWords::Phrase& phrase) { return say(phrase, PlimWords::Lang::ko); }
-
 std::string seconds(double time) { return std::to_string(static_cast<int64_t>(time)); }
 
 /// What the pressed button of a step's card stands for.
@@ -240,7 +238,7 @@ void PhoneConfirmer::askQueue(const Step& step, const Card& card, std::stop_toke
   CardDesk& desk = services_.desk;
   const int64_t yes = card.answers.at(PromptAnswer::yes);
   const auto sendHere = [&] {
-    side.question = mirror_->say(std::string(Base::textOf(step.action.name())) + ": " + korean(card.text));
+    side.question = mirror_->say(card.text, std::string(Base::textOf(step.action.name())) + ": ");
     desk.onlyHere(card.id);
   };
   // The queue gets no value, and nobody agrees to what they cannot read.
@@ -401,7 +399,7 @@ void PhoneConfirmer::offerChoice(const Card& card, std::stop_token ended, QueueS
     mirror_->watchChoice(*side.question, ended,
                          [&](int64_t button) { desk.answerElsewhere(card.id, button, choiceName); });
   } else if (!card.value && asksFaceID(card)) {
-    side.question = mirror_->say(korean(card.text));
+    side.question = mirror_->say(card.text);
   }
   desk.onlyHere(card.id);
 }

@@ -19,7 +19,8 @@ RecipeShelf& recipesOf(const CoreRunner& runner) {
 ToolResult show(const CoreRunner& runner, const std::string& name) {
   std::optional<std::string> text = Recipe::validName(name) ? recipesOf(runner).text(name) : std::nullopt;
   if (!text) throw ToolFailure("not_found", "no recipe " + name + "; recipes without name lists them");
-  return {.structured = {{"name", name}, {"text", *text}, {"run", Recipe{name, {}}.run(runner.policy)}}};
+  return {
+      .structured = {{"name", name}, {"text", Recipe::scriptIn(*text)}, {"run", Recipe{name, {}}.run(runner.policy)}}};
 }
 
 }  // namespace

@@ -62,8 +62,8 @@ std::optional<std::string> SnapshotBook::lastApp(const std::string& agent) const
   return last ? last->bundleID : std::nullopt;
 }
 
-bool SnapshotBook::knows(const std::string& agent, const std::string& app) const {
-  return newest(agent, [&](const PlimCore::AXSnapshot& each, const auto&) { return each.bundleID == app; }) != nullptr;
+SnapshotBook::Snapshot SnapshotBook::lastOf(const std::string& agent, const std::string& app) const {
+  return newest(agent, [&](const PlimCore::AXSnapshot& each, const auto&) { return each.bundleID == app; });
 }
 
 SnapshotBook::Snapshot SnapshotBook::find(std::string_view id) const {

@@ -48,8 +48,9 @@ class SnapshotBook {
                                        const std::string& part) const;
   /// The application whose outline the agent saw last.
   std::optional<std::string> lastApp(const std::string& agent) const;
-  /// Whether the agent saw an outline of the application.
-  bool knows(const std::string& agent, const std::string& app) const;
+  /// The newest outline of the application that the agent saw; null when there is none.
+  Snapshot lastOf(const std::string& agent, const std::string& app) const;
+  bool knows(const std::string& agent, const std::string& app) const { return lastOf(agent, app) != nullptr; }
 
   /// Remembers it for as long as the snapshot is kept.
   void show(const std::string& id, Shown shown);

@@ -21,7 +21,7 @@ struct SignIn::Mirrored {
 /// `waits`: for somebody who could see it.
 CardDesk::Asked SignIn::open(Card card, CardAsk asked, Holding how, bool waits, std::shared_ptr<Mirrored>& mirrored) {
   const std::optional<QueuedAsk> queued =
-      services_.mirror ? CardMirror::handoffAsk(card, how.life) : std::optional<QueuedAsk>();
+      services_.mirror ? services_.mirror->handoffAsk(card, how.life) : std::optional<QueuedAsk>();
   if (queued) mirrored = std::make_shared<Mirrored>();
   const std::optional<PlimCore::AgentSession> session = card.session;
   CardDesk::Asking asking{.life = how.life,

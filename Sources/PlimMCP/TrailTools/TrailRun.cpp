@@ -3,6 +3,7 @@
 #include "Base/JSON/Record.h"
 #include "Base/Threads/Within.h"
 #include "PlimCore/Browser/PlimBrowser.h"
+#include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Acting/ActionPath.h"
 #include "PlimMCP/Acting/TrailDoor.h"
@@ -50,7 +51,9 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
   }
 
   std::optional<PlimTrails::TrailAfter> look(const std::string& app) override {
-    return TrailApps::look(runner_, live(app));
+    std::optional<PlimTrails::TrailAfter> after = TrailApps::look(runner_, live(app));
+    if (after) after->isWithPerson = after->app != TrailApps::plain(app) && runner_.core.isPersonActive();
+    return after;
   }
 
   TrailOutcome perform(const TrailCall& step) override {
@@ -70,12 +73,6 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
     arguments["observe"] = false;
     arguments["summary"] = name_ + " " + std::to_string(step.step);
 
-    if (step.inFront && step.app && !isInFront(*step.app)) {
-      const Call up{"focus_app", {{"bundle_id", *step.app}, {"observe", false}, {"summary", name_}}, caller_};
-      const ToolResult came = act(runner_, up, PlimCore::ActionName::focusApp);
-      if (came.isError) return failure(came);
-    }
-
     const auto path = step.arguments.find("path");
     if (step.turnsOn && step.app && path != step.arguments.end() &&
         isTicked(runner_, *step.app, PlimTrails::strings(path->second)) == step.turnsOn) {
@@ -83,11 +80,24 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
     }
 
     const Call call{step.tool, arguments, caller_};
-    const PlimTrails::TrailInto into{{}, step.intoEmpty, step.intoHeld, step.keysGoTo, step.intoText, step.intoFolder};
     // The person may have gone back to a window of theirs meanwhile, in the same application.
     const bool goesOn = step.app && worked_.contains(*step.app);
-    const ToolResult result =
-        logged(runner_, caller_, "trail." + step.tool, {}, [&] { return act(runner_, call, *action, &into, goesOn); });
+    const bool byKeys = step.tool == "type" || step.tool == "key";
+    const bool needsFront = step.app && (step.inFront || (byKeys && goesOn));
+    bool isTyped = false;  // part of it, maybe
+    const auto once = [&] {
+      if (needsFront && !isInFront(*step.app)) {
+        const Call up{"focus_app", {{"bundle_id", *step.app}, {"observe", false}, {"summary", name_}}, caller_};
+        ToolResult came = act(runner_, up, PlimCore::ActionName::focusApp);
+        if (came.isError) return came;
+      }
+      isTyped = step.tool == "type";
+      return logged(runner_, caller_, "trail." + step.tool, {},
+                    [&] { return act(runner_, call, *action, &step.into, goesOn); });
+    };
+    if (byKeys && !PlimCore::PlimBrowser::names(step.app.value_or(""))) waitForPause();
+    ToolResult result = once();
+    while (!isTyped && result.structured.textAt("code") == "paused_for_human" && waitForPause()) result = once();
     if (result.isError) {
       if (result.structured.textAt("code") == "asked") {
         if (step.isUntold) arguments.erase("text");
@@ -113,6 +123,14 @@ class TrailRun : public PlimTrails::TrailScreen, public PlimTrails::TrailHands {
     } catch (const std::exception&) {
       return false;
     }
+  }
+
+  /// Whether the person let go of the keyboard and pointer before the call is over. A single call waits less, as its
+  /// agent can make it again.
+  bool waitForPause() const {
+    constexpr double longest = 20;
+    return Base::within(PlimCore::CallBudget::cap(longest), runner_.policy.trailReadStep,
+                        [&] { return !runner_.core.isPersonActive(); });
   }
 
   /// Pages have a keyboard of their own.

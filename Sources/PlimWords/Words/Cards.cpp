@@ -219,7 +219,6 @@ static constexpr Row cardsRows[] = {
      "The record of what a lost device had loosened changes."},
     {"에이전트가 한 일을 어디에 알리는지 바뀌어요.",
      "Where plim reports what agents do changes."},
-    {"plim이 무엇을 허용하는지 바뀌어요.", "What plim allows changes."},
     {"새 버전을 어떻게 설치하는지 바뀌어요.", "How new versions are installed changes."},
     {"에이전트가 일하는 곳에서 plim의 설정을 바꾸는 명령이 실행됐어요. 이 명령을 허용할까요?\n%@",
      "A command that changes plim's settings was run where an agent works. Allow it?\n%@"},
@@ -393,6 +392,25 @@ static constexpr Row cardsRows[] = {
      "The Mac is locked. Confirm on this phone and plim tries the vault's password once to unlock it."},
     {"잠금 풀기", "Unlock"},
     {"아직 폰에서 할 수 없어요. Mac에서 해 주세요.", "This cannot be done from the phone yet. Please do it on the Mac."},
+    // The approval queue
+    {"셸 명령 실행", "Run a shell command"},
+    {"이 컴퓨터의 파일 가져가기", "Take a file from this computer"},
+    {"이 컴퓨터에 파일 놓기", "Put a file on this computer"},
+    {"여기서 승인하면 컴퓨터·폰의 plim 카드는 저절로 닫혀요.", "Approving here closes plim's card on the computer and the phone."},
+    {"항목 %@", "item %@"},
+    {"키체인 열쇠 받기", "Get a key to the keychain"},
+    {"키체인 %@, 쓸 수 있는 그룹: %@", "Keychain %@, groups it may use: %@"},
+    {"값 옮기기", "Move a value"},
+    {"%@ (덮어써요)", "%@ (replaces what is there)"},
+    {"%@이(가) 요청해요. 값은 화면에 나오지 않아요.", "%@ asks. The value shows nowhere."},
+    {"지금 직접 하는 중일 때만 승인해 주세요.", "Approve only if you are doing this yourself right now."},
+    {"plim 카드", "plim card"},
+    {"plim 카드가 끝났어요", "plim's card has ended"},
+    {"plim 카드의 시간이 지났어요", "Time for plim's card ran out"},
+    {"plim: 부탁한 쪽이 거두었어요", "plim: whoever asked took it back"},
+    {"plim: 컴퓨터·폰에서만 되는 승인", "plim: for the computer or the phone only"},
+    {"컴퓨터의 plim에서 Face ID로 해 주세요: %@\n이 카드는 Vemo에서 승인할 수 없어요. Face ID는 이 폰에서만 확인돼요.",
+     "Please do this in plim on the computer, or with Face ID on the phone: %@\nIt cannot be approved here."},
     // clang-format on
 };
 constinit const Table cards = cardsRows;

@@ -111,8 +111,12 @@ static constexpr OwnRow desktopRows[] = {
      "목록 밖 명령은 물어보고, 허용하면 돌아요",
      "You are asked about a command that is not on the list, and it runs if you allow it"},
     {"목록 밖 명령은 두 문 모두 폰 카드로 물어요. 자동 승인은 끄고, 원격 에이전트는 plim 브라우저를 못 써요",
-     "목록 밖 명령은 두 문 모두 물어요. 자동 승인은 끄고, 원격 에이전트는 plim 브라우저를 못 써요",
-     "You are asked about commands off the list at both doors. Auto-approval is off, and remote agents cannot use the plim browser"},
+     "셸 명령을 켜요: 목록에 있으면 바로 돌고, 나머지는 두 문 모두 물어요. 자동 승인은 끄고, 원격 에이전트는 plim 브라우저를 못 써요",
+     "Turns shell commands on: those on your list run, and you are asked about others, at both doors. Auto-approval is off, and remote agents cannot use the plim browser"},
+    {"iPhone의 plim 앱에서\n이 QR을 찍으세요", "폰에 있는 plim 프로그램으로\n이 코드를 찍으세요",
+     "Scan this code with\nplim's program for phones"},
+    {"폰의 plim 앱으로 QR을 찍어요.", "plim은 폰 없이도 돼요. 폰을 쓰려면 plim의 폰 프로그램이 따로 있어야 하고, 그걸로 코드를 찍어요.",
+     "plim works without a phone. One needs plim's program for phones, which comes separately; scan the code with it."},
     {"커넥터(Claude, ChatGPT)는 폰에서 허용하면 로그인돼요",
      "커넥터(Claude, ChatGPT)는 허용하면 로그인돼요",
      "A connector (Claude, ChatGPT) signs in when you allow it"},
@@ -198,10 +202,12 @@ static constexpr OwnRow desktopRows[] = {
 };
 constinit const std::span<const OwnRow> desktop = desktopRows;
 
-/// The word for the machine in every other text, the longest first: it ends in a vowel, so other particles follow it.
+/// The word for the machine in every text, the longest first: it ends in a vowel, so other particles follow it. And
+/// those that follow "plim", which ends in a consonant.
 static constexpr Row nounRows[] = {
-    {"Mac이에요", "컴퓨터예요"}, {"Mac으로", "컴퓨터로"}, {"Mac이", "컴퓨터가"}, {"Mac은", "컴퓨터는"},
-    {"Mac을", "컴퓨터를"},       {"Mac과", "컴퓨터와"},   {"Mac", "컴퓨터"},
+    {"Mac이에요", "컴퓨터예요"}, {"Mac으로", "컴퓨터로"}, {"Mac이", "컴퓨터가"},  {"Mac은", "컴퓨터는"},
+    {"Mac을", "컴퓨터를"},       {"Mac과", "컴퓨터와"},   {"Mac", "컴퓨터"},      {"plim가", "plim이"},
+    {"plim를", "plim을"},        {"plim는", "plim은"},    {"plim로", "plim으로"},
 };
 constinit const Table koreanNouns = nounRows;
 

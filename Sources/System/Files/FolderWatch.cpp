@@ -14,11 +14,14 @@ constexpr uint32_t departure = IN_IGNORED | IN_MOVE_SELF;  // of the folder itse
 }  // namespace
 
 bool FolderWatch::begin() {
-  if (events_) return true;
-  events_ = Base::Descriptor(inotify_init1(IN_CLOEXEC | IN_NONBLOCK));
-  if (events_ && inotify_add_watch(events_.get(), folder_.c_str(), changes | IN_MOVE_SELF | IN_ONLYDIR) < 0) {
-    events_.close();
+  if (!events_) {
+    events_ = Base::Descriptor(inotify_init1(IN_CLOEXEC | IN_NONBLOCK));
+    if (events_ && inotify_add_watch(events_.get(), folder_.c_str(), changes | IN_MOVE_SELF | IN_ONLYDIR) < 0) {
+      events_.close();
+    }
   }
+  // It may have come, or been replaced, since the last look. Nothing changes for one that is watched.
+  if (events_ && !inner_.empty()) inotify_add_watch(events_.get(), inner_.c_str(), changes | IN_ONLYDIR);
   return bool(events_);
 }
 

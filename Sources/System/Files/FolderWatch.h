@@ -9,10 +9,12 @@ namespace System {
 /// whoever looks at a folder may take one. For one thread.
 class FolderWatch {
  public:
-  explicit FolderWatch(Base::Path folder) : folder_(std::move(folder)) {}
+  /// `inner`: a folder in it whose files count too, whenever it is there.
+  explicit FolderWatch(Base::Path folder, Base::Path inner = {})
+      : folder_(std::move(folder)), inner_(std::move(inner)) {}
 
   /// Whether changes are noticed from here on. False when there is no such folder, or nobody can watch it; a later
-  /// call tries again, also after the folder went.
+  /// call tries again, also after the folder went. To be called before each look.
   bool begin();
   /// Waits until something changed since `begin` or the wait before, or the folder went, or until the limit.
   void wait(const Limit& limit);
@@ -20,7 +22,7 @@ class FolderWatch {
  private:
   bool forget();
 
-  const Base::Path folder_;
+  const Base::Path folder_, inner_;
   Base::Descriptor events_;  // open while the folder is watched
 };
 

@@ -3,8 +3,8 @@
 #include "Desktop/Input/PersonInput.h"
 #include "PlimCore/Session/SessionCore.h"
 #include "PlimHost/Log/HostLog.h"
-#include "PlimHost/Person/CommandLeave.h"
-#include "PlimHost/Person/SettingsGuard.h"
+#include "PlimHost/Settings/CommandLeave.h"
+#include "PlimHost/Settings/SettingsGuard.h"
 #include "plim-host/Host/Capability.h"
 #include "plim-host/Host/Ground.h"
 

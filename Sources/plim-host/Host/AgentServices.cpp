@@ -3,7 +3,9 @@
 #include "Desktop/Session/Session.h"
 #include "PlimCore/Outline/IDRun.h"
 #include "PlimHost/Browser/BrowserFile.h"
+#include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Door/MCPListener.h"
+#include "PlimHost/Fill/ChromeHelper.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Person/OwnLanguage.h"
 #include "PlimHost/Shell/ShellFile.h"
@@ -14,6 +16,7 @@
 #include "PlimMCP/Runner/Observer.h"
 #include "PlimMCP/Shell/ShellPasses.h"
 #include "PlimMCP/Tools/ToolCatalog.h"
+#include "plim-host/Devices/Pairing.h"
 #include "plim-host/Devices/RemoteDoorNews.h"
 #include "plim-host/Host/AgentCore.h"
 #include "plim-host/Host/AgentDesktop.h"
@@ -30,6 +33,7 @@
 #include "plim-host/Loop/BrowserShown.h"
 #include "plim-host/Loop/Host.h"
 #include "plim-host/Loop/HostHistory.h"
+#include "plim-host/Loop/HostVault.h"
 #include "plim-host/Loop/RemoteDoorState.h"
 #include "plim-host/Loop/UpdateWatch.h"
 #include "plim-host/Options/OptionBook.h"
@@ -47,8 +51,7 @@ std::vector<PlimMCP::ToolDefinition> toolsOf(const PlimMCP::RunnerServices& has)
 
 /// What belongs to one door alone: a shell command of a remote agent never acts with the rights of a local one.
 struct Door {
-  Door(PlimMCP::RunnerServices services, const std::vector<Capability*>& capabilities, PlimMCP::Sessions& sessions,
-       const Base::Path& folder, std::function<void()> lookAnew)
+  Door(PlimMCP::RunnerServices services, const std::vector<Capability*>& capabilities, PlimMCP::Sessions& sessions)
       : passes(services.policy, services.clock),
         runner([&] {
           for (Capability* each : capabilities) each->equip(services);
@@ -57,13 +60,11 @@ struct Door {
         }()),
         server("dev", toolsOf(runner), runner, sessions,
                runner.door == PlimCore::AgentDoor::remote ? MCPListener::mostFromElsewhere
-                                                          : System::Server::mostConnections()),
-        cutOff(folder, std::move(lookAnew)) {}
+                                                          : System::Server::mostConnections()) {}
 
   PlimMCP::ShellPasses passes;
   PlimMCP::AgentTools runner;
   PlimMCP::MCPServer server;
-  FolderLook cutOff;  ///< commands and questions end with what their agent came in with, or may do
 };
 
 }  // namespace
@@ -100,6 +101,8 @@ struct AgentServices::Parts {
   const AppUpdater updater{ground.web};
   PlimMCP::Sessions sessions;
   std::unique_ptr<Door> local, remote;
+  std::optional<Base::Date> paired = PairingStore::devicesChanged();
+  const FolderLook folder{ground.folder, ChromeHelper::folder(), [this] { lookAnew(); }};  // ends first
 
   std::shared_ptr<PlimMCP::ToolDoor> open(PlimCore::AgentDoor which, const std::string& address);
   void lookAnew();
@@ -112,15 +115,20 @@ AgentServices::AgentServices(const Launch& launch, Post post)
 
 AgentServices::~AgentServices() = default;
 
-/// After a change of settings and keys, whoever made it.
+/// After a change of settings, keys, sign-ins or pairings, whoever made it. Nothing counts before the guard has looked.
+/// Commands and questions end with what their agent came in with, or may do.
 void AgentServices::Parts::lookAnew() {
   Base::runGuarded("settings guard", [&] { core.guard.look(); });
+  Base::runGuarded("chrome extension", ChromeHelper::keep);
   ShellRun::endLapsed(ShellFile::load());
   answers.confirmer.endLapsed();
   Base::runGuarded("cards", [&] {
     input.endLapsed();
     PlimMCP::Handoff::endLapsed(handoffs.handoffs);
   });
+  const std::optional<Base::Date> now = PairingStore::devicesChanged();
+  if (std::exchange(paired, now) != now) ground.post(devicesChanged());
+  ground.post({"settingsWritten", [](Host& host) { host.vault.lockAsChosen(host.policy); }});
 }
 
 std::shared_ptr<PlimMCP::ToolDoor> AgentServices::Parts::open(PlimCore::AgentDoor which, const std::string& address) {
@@ -135,7 +143,7 @@ std::shared_ptr<PlimMCP::ToolDoor> AgentServices::Parts::open(PlimCore::AgentDoo
                               .door = which,
                               .note = [](const std::string& line, const PlimMCP::Caller&) { logLine(line); },
                               .address = address},
-      capabilities, sessions, ground.folder, [this] { lookAnew(); });
+      capabilities, sessions);
   auto door = std::make_shared<PlimMCP::ToolDoor>(own->server);
   for (Capability* each : capabilities) each->extend(*door, which);
   if (which == PlimCore::AgentDoor::remote) {

@@ -219,7 +219,6 @@ DeviceLine::~DeviceLine() {
 uint16_t DeviceLine::port() const { return outside_ ? outside_->port() : services_.ground.launch.port; }
 
 void DeviceLine::joins(Host& host) {
-  const auto changed = std::make_shared<std::optional<Base::Date>>(PairingStore::devicesChanged());
   host.pairedChanged = [this](const auto& devices) { gate_.knows(devices.devices()); };
   readDevices(host);
   const Ground& ground = services_.ground;
@@ -227,10 +226,6 @@ void DeviceLine::joins(Host& host) {
                            Desktop::computerName().value_or("computer"), ground.web);
   host.notify = pushNotice;
   noteAudience(host);
-  pairings_.emplace(services_.ground.folder, [changed, &post = services_.ground.post] {
-    const std::optional<Base::Date> now = PairingStore::devicesChanged();
-    if (std::exchange(*changed, now) != now) post(devicesChanged());
-  });
   outside_ ? opened(host) : tryLater(host);
 }
 
@@ -258,7 +253,6 @@ void DeviceLine::tryLater(Host& host) {
 
 void DeviceLine::leaves(Host& host) {
   again_ = {};
-  pairings_.reset();
   host.pairedChanged = [](const auto&) {};
   host.reach.unmap([](const PortMapper::Mapping& map) { PortMapper::unmap(map, map.port); });
   host.reach.rendezvous = nullptr;

@@ -6,7 +6,6 @@
 #include "Base/Threads/Timer.h"
 #include "PlimLink/QUICLink.h"
 #include "plim-host/Devices/StrangerGate.h"
-#include "plim-host/Host/FolderLook.h"
 #include "plim-host/Loop/LinkTurns.h"
 
 namespace plim_host {
@@ -55,7 +54,6 @@ class DeviceLine {
   void tryLater(Host& host);
 
   const Services services_;
-  std::optional<FolderLook> pairings_;
   LinkTurns turns_;
   StrangerGate gate_;
   std::unique_ptr<System::QUIC::Port> listener_;

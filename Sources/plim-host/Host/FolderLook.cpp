@@ -6,9 +6,9 @@ namespace plim_host {
 
 constexpr double untilFolderIsThere = 5;  // seconds
 
-FolderLook::FolderLook(const Base::Path& folder, std::function<void()> look)
-    : task_("plim.folder", [folder, look = std::move(look)] {
-        System::FolderWatch watch(folder);
+FolderLook::FolderLook(const Base::Path& folder, const Base::Path& inner, std::function<void()> look)
+    : task_("plim.folder", [folder, inner, look = std::move(look)] {
+        System::FolderWatch watch(folder, inner);
         while (!Base::currentStop().stop_requested()) {
           const bool isWatched = watch.begin();
           look();

@@ -11,8 +11,8 @@ namespace plim_host {
 /// sign-ins and pairings of those who may have been cut off.
 class FolderLook {
  public:
-  /// `look` is called after each change in the folder, on a thread of its own.
-  FolderLook(const Base::Path& folder, std::function<void()> look);
+  /// `look` is called at once and after each change in the folder, or in the one within it, on a thread of its own.
+  FolderLook(const Base::Path& folder, const Base::Path& inner, std::function<void()> look);
 
  private:
   Base::Task task_;

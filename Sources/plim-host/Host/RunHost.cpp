@@ -22,7 +22,6 @@
 #include "plim-host/Host/DeviceLine.h"
 #include "plim-host/Host/EndWatch.h"
 #include "plim-host/Host/ExitWatch.h"
-#include "plim-host/Host/FolderLook.h"
 #include "plim-host/Host/HostRecords.h"
 #include "plim-host/Host/MenuCommands.h"
 #include "plim-host/Host/OutsideDoor.h"
@@ -102,7 +101,7 @@ void runWithWindows(HostLoop& loop, const MenuCommands::Services& services, cons
                           {.again = [&] { windows.menuWindows().open(); },
                            .opened =
                                [&] {
-                                 windows.menuWindows().openWithoutTray();
+                                 windows.menuWindows().open();
                                  setup.open();
                                },
                            .address = [&](const std::string& address) { commands.open(address); }});
@@ -155,9 +154,6 @@ void runHost(const Launch& launch) {
   devices.emplace(DeviceLine::Services{agents.ground(), deviceHeard, agents.records().reviewComments,
                                        agents.records().reviewDevices, host.stops, doors.anyOpen()});
   doors.joins(host);
-  const FolderLook settings(PlimCore::PlimFolder::path(), [post] {
-    post({"settingsWritten", [](Host& host) { host.vault.lockAsChosen(host.policy); }});
-  });
   watch.ready();
   devices->joins(host);
   beginUpdates(host);

@@ -34,8 +34,9 @@ HostDesktop::HostDesktop(const PlimCore::Policy& policy)
 HostDesktop::~HostDesktop() = default;
 
 PlimWords::Phrase screenAdvice() {
-  return Desktop::isWaylandSession() ? phrase("X11 세션으로 로그인해 주세요 (로그인 화면의 톱니바퀴)")
-                                     : phrase("DISPLAY가 설정되지 않았거나 거기서 답이 없어요");
+  return Desktop::isWaylandSession()
+             ? phrase("X11 세션으로 로그인해 주세요 (로그인 화면의 톱니바퀴, KDE에는 패키지 kwin-x11)")
+             : phrase("DISPLAY가 설정되지 않았거나 거기서 답이 없어요");
 }
 
 PlimWords::Phrase readingAdvice() {

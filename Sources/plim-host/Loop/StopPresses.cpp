@@ -1,7 +1,7 @@
 #include "plim-host/Loop/StopPresses.h"
 
 #include "PlimCore/Session/SessionCore.h"
-#include "PlimHost/Person/StopFile.h"
+#include "PlimHost/Settings/StopFile.h"
 #include "plim-host/Loop/Host.h"
 
 namespace plim_host {

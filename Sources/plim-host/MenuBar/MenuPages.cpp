@@ -99,14 +99,17 @@ std::vector<MenuPage::Question> questions(const Host& host) {
         .id = it.id, .text = it.text, .buttons = it.buttons, .primary = it.primary.value_or(-1)};
     if (card.here) question.text = Base::trimmed(say(card.here->text, host.language));
     question.command = it.command.value_or("");
-    question.said = card.here ? card.here->said : it.said.value_or("");
+    const std::string said = quoted(card.here ? card.here->said : it.said);
+    if (!said.empty()) question.said = say(phrase("에이전트의 말: %@", said), host.language);
     question.hasWindow = it.tab && host.browser.windows;
     question.value = it.value ? *it.value : it.code.value_or("");
     question.note = card.here ? say(card.here->note, host.language) : it.note.value_or("");
+    question.unread = say(phrase("끝까지 읽어야 허용할 수 있어요. End 키가 끝을 보여 줘요"), host.language);
     question.owner = ownersButtons(card, it);
     question.takes = it.field.value_or(false)                     ? Takes::secret
                      : it.oneTimeCode.value_or(false) || it.entry ? Takes::text
                                                                   : Takes::nothing;
+    if (question.takes != Takes::nothing) question.hint = say(phrase("붙여넣거나 입력"), host.language);
     all.push_back(std::move(question));
   }
   return all;

@@ -52,8 +52,8 @@ void trust(AgentTrust how) {
   PlimCore::BrowserSettings browser;
   changeTogether({ShellFile::file().path(), ApprovalsFile::file().path(), BrowserFile::file().path()}, [&] {
     ShellFile::change([&](auto& settings) { apply(how, settings, approvals, browser); });
-    ApprovalsFile::file().change({}, [&](auto& settings) { apply(how, shell, settings, browser); });
-    BrowserFile::file().change({}, [&](auto& settings) { apply(how, shell, approvals, settings); });
+    ApprovalsFile::file().change([&](auto& settings) { apply(how, shell, settings, browser); });
+    BrowserFile::file().change([&](auto& settings) { apply(how, shell, approvals, settings); });
   });
 }
 
@@ -81,7 +81,7 @@ HostOptionEntry trustEntry() {
 HostOptionEntry approvalsEntry() {
   return settingEntry(
       {"approvals.auto", agent, "승인 카드 자동 승인"},
-      fieldSetting(&PlimCore::ApprovalSettings::auto_, ApprovalsFile::load, changing(ApprovalsFile::file),
+      fieldSetting(ApprovalsFile::file, &PlimCore::ApprovalSettings::auto_,
                    {{"off", "끔", "카드마다 폰에서 물어요"},
                     {"ask_secrets", "켬, 비밀은 물어요",
                      "허용만 누르면 되는 카드는 허용한 것처럼 바로 지나가고 내역에 자동 승인으로 남아요. 캡차·Face "

@@ -17,7 +17,7 @@ HostOptionEntry switchEntry(const char* id, bool BrowserSettings::*field, const 
                                              .load = [=] { return BrowserFile::load().*field ? "on" : "off"; },
                                              .save =
                                                  [=](const std::string& picked) {
-                                                   BrowserFile::file().change({}, [&](BrowserSettings& settings) {
+                                                   BrowserFile::file().change([&](BrowserSettings& settings) {
                                                      settings.*field = picked == "on";
                                                    });
                                                  }});
@@ -30,8 +30,7 @@ HostOptionEntry ruleEntry(BlockKind kind, const char* title, std::vector<RowChoi
                        .load = [=] { return std::string(BrowserFile::load().rule(kind)); },
                        .save =
                            [=](const std::string& picked) {
-                             BrowserFile::file().change({},
-                                                        [&](BrowserSettings& settings) { settings.set(kind, picked); });
+                             BrowserFile::file().change([&](BrowserSettings& settings) { settings.set(kind, picked); });
                            }});
 }
 

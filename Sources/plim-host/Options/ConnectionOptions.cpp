@@ -15,7 +15,7 @@ using PlimWords::phrase;
 
 std::optional<RowSwitch::Settled> unavailable(const std::optional<PlimWords::Phrase>& why) {
   if (!why) return std::nullopt;
-  return RowSwitch::Settled{{"off", "쓸 수 없음"}, *why};
+  return RowSwitch::Settled{{"off", "내 서비스가 있어야 해요"}, *why};
 }
 
 }  // namespace

@@ -3,17 +3,13 @@
 #include "Base/Threads/Monitor.h"
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Input/Input.h"
+#include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Settings/Policy.h"
-#include "PlimHost/Approval/ApprovalsFile.h"
-#include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Log/Log.h"
-#include "PlimHost/Secrets/SecretsFile.h"
 #include "PlimHost/Service/Launcher.h"
 #include "PlimHost/Service/ServiceCommands.h"
-#include "PlimHost/Shell/ShellFile.h"
-#include "PlimHost/Trails/TrailsFile.h"
+#include "PlimHost/Settings/SettingFiles.h"
 #include "PlimHost/Updates/AppBundle.h"
-#include "PlimHost/Vault/VaultFile.h"
 #include "PlimProtocol/Messages/OptionPages.h"
 #include "PlimProtocol/Messages/Options.h"
 #include "PlimWords/Phrase.h"
@@ -65,25 +61,20 @@ std::vector<HostOption> fileLockRows(const Host&, Lang lang) {
 /// The same for files that hold what the person chose.
 std::vector<HostOption> damagedFileRows(const Host&, Lang lang) {
   std::vector<HostOption> rows;
-  const auto look = [&](const auto& file) {
+  for (const auto& [key, file] : settingFiles()) {
     try {
-      file.read();
+      if (file.read) file.read();
     } catch (const std::exception& error) {
-      HostOption row = RowPlace{"files.damaged." + file.name(), mac, "설정 저장"}.row(lang, file.name());
+      const std::string name(key);
+      HostOption row = RowPlace{"files.damaged." + name, mac, "설정 저장"}.row(lang, name);
       row.change = HostOption::Change::elsewhere;
       row.waits = true;
       row.how = say(phrase("%@을 읽을 수 없어서 거기서 고른 것이 지금은 쓰이지 않아요. 고치거나 지워 주세요: %@",
-                           file.path().string(), whyOf(error)),
+                           (PlimCore::PlimFolder::path() / name).string(), whyOf(error)),
                     lang);
       rows.push_back(std::move(row));
     }
-  };
-  look(ApprovalsFile::file());
-  look(BrowserFile::file());
-  look(SecretsFile::file());
-  look(ShellFile::file());
-  look(TrailsFile::file());
-  look(VaultFile::file());
+  }
   return rows;
 }
 

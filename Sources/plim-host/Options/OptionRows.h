@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "Base/Files/JSONFile.h"
 #include "PlimCore/Launch/LaunchSettings.h"
+#include "PlimHost/Person/PersonFile.h"
 #include "plim-host/Options/OptionEntry.h"
 
 /// Makers of the usual entries. Texts are given in Korean and said in the reader's language.
@@ -49,21 +49,15 @@ struct RowSetting {
 };
 HostOptionEntry settingEntry(RowPlace place, RowSetting setting);
 
-/// The setting is a field of a file's record, and its texts are the ids of the choices. `change` is given what to do
-/// with the record that the file holds.
-template <class Load, class Change, class Record, class Value>
-RowSetting fieldSetting(Value Record::*field, Load load, Change change, std::vector<RowChoice> choices) {
+/// The setting is a field of a file's record, and its texts are the ids of the choices.
+template <class Record, class Value>
+RowSetting fieldSetting(const PersonFile<Record>& (*file)(), Value Record::*field, std::vector<RowChoice> choices) {
   return {.choices = std::move(choices),
-          .load = [=] { return std::string(Base::textOf(load().*field)); },
+          .load = [=] { return std::string(Base::textOf(file().load().*field)); },
           .save =
               [=](const std::string& picked) {
-                change([&](Record& record) { record.*field = Base::fromText<Value>(picked).value(); });
+                file().change([&](Record& record) { record.*field = Base::fromText<Value>(picked).value(); });
               }};
-}
-/// The `change` of a file that starts from the record's defaults.
-template <class Record>
-auto changing(Base::JSONFile<Record> (*file)()) {
-  return [=](auto change) { file().change({}, change); };
 }
 
 /// A text or number that the host is started with; a change waits for the next start.

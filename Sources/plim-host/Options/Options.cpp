@@ -10,9 +10,9 @@
 #include "Base/Files/NotFlushed.h"
 #include "Base/UnlessEmpty.h"
 #include "PlimCore/Settings/Policy.h"
-#include "PlimHost/Devices/Guards.h"
 #include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Settings/Guards.h"
 #include "PlimLink/QUICLink.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/MessageKind.h"
@@ -32,11 +32,12 @@ using PlimProtocol::HostOptions;
 using PlimProtocol::MessageKind;
 using PlimWords::Lang;
 
-/// What was typed can be a secret, so only a value that the row offers is told.
+/// What was typed can be a secret, so only what the row offers to pick or to press is told.
 std::string logged(const ChangeOption& change, const HostOptions& options) {
   const HostOption* row = options.row(change.id);
-  const bool isOffered =
-      row && std::ranges::any_of(row->choices, [&](const HostOption::Choice& each) { return each.id == change.value; });
+  const auto isIt = [&](const HostOption::Choice& each) { return each.id == change.value; };
+  const bool isOffered = row && (std::ranges::any_of(row->choices, isIt) || (row->action && isIt(*row->action)) ||
+                                 change.value == HostOption::shows || change.value == HostOption::opens);
   return fmt::format("option {} = {}", change.id, isOffered ? change.value : "…");
 }
 

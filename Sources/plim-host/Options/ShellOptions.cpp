@@ -29,7 +29,7 @@ constexpr std::string_view add = "shell.commands.add";
 HostOptionEntry modeEntry(const char* id, ShellMode ShellSettings::*door, const char* title) {
   return settingEntry(
       {id, agent, title, shellSection},
-      fieldSetting(door, ShellFile::load, ShellFile::change,
+      fieldSetting(ShellFile::file, door,
                    {{"off", "꺼짐", "에이전트는 셸을 못 써요. 쓰려 하면 꺼져 있다고 알려요"},
                     {"list", "허용 목록만",
                      "허용 목록의 명령과, 빌드하고 시험하는 명령(make, ctest, npm test)만 돌아요. 이런 명령은 프로젝트 "

@@ -6,11 +6,10 @@
 namespace plim_host {
 
 HostOptionEntries trailOptions() {
-  auto load = [] { return TrailsFile::Settings{TrailsFile::load()}; };
   return {settingEntry(
       {"trails.run", PlimProtocol::OptionPages::agent, "화면 작업 다시 하기"},
       fieldSetting(
-          &TrailsFile::Settings::run, load, changing(TrailsFile::file),
+          TrailsFile::file, &TrailsFile::Settings::run,
           {{"off", "끄기", "에이전트가 남긴 화면 작업은 보관만 하고 다시 하지 않아요"},
            {"on", "켜기",
             "에이전트가 남긴 화면 작업을 한 번에 다시 해요. 단계마다 평소처럼 허락을 묻고, 화면이 다르면 누르기 "

@@ -5,9 +5,9 @@
 #include "PlimCore/Secrets/SecretRef.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/SwitchStore.h"
-#include "PlimHost/Devices/Guards.h"
 #include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Settings/Guards.h"
 #include "PlimHost/Vault/DescribeAnew.h"
 #include "PlimHost/VaultDesk/VaultBrowser.h"
 #include "PlimProtocol/Messages/Keeping.h"
@@ -108,10 +108,11 @@ std::vector<HostOption> itemRows(const Host& host, Lang lang) {
   head.how = say(host.vault.store->place(), lang);
   if (!items) return {head};
   if (items->empty()) {
-    head.how =
-        say(phrase("%@. 다른 비밀번호 관리자에서 내보낸 파일은 터미널에서 plim-host vault import 파일로 가져와요",
-                   host.vault.store->place()),
-            lang);
+    head.how = say(
+        phrase(
+            "%@. 다른 비밀번호 관리자에서 내보낸 파일은 터미널에서 ~/.local/bin/plim-host vault import 파일로 가져와요",
+            host.vault.store->place()),
+        lang);
   }
   head.keeps = RowChoice{PlimProtocol::KeepValue::takesLogins, "값 넣기",
                          "값이나 로그인(아이디와 암호, 쓰는 사이트)을 넣으면 Mac의 금고에만 들어가요. 이 기기에는 남지 "
@@ -145,6 +146,7 @@ struct Scope {
   bool (*has)(const VaultItem&);
   std::string (*value)(const VaultItem&);
   void (*set)(VaultItem&, const std::string& picked);
+  PlimWords::Phrase (*asks)(const std::string& item) = nullptr;  ///< before the first choice is picked
 };
 
 std::string onOffText(bool on) { return on ? "on" : "off"; }
@@ -161,7 +163,7 @@ constexpr Scope scopes[] = {
      [](VaultItem& item, const std::string& picked) { item.hold = picked == "on"; }},
     {"vaultPlain", "비밀 아님", [](const VaultItem& item) { return item.kind.isValue(); },
      [](const VaultItem& item) { return onOffText(item.plain); },
-     [](VaultItem& item, const std::string& picked) { item.plain = picked == "on"; }}};
+     [](VaultItem& item, const std::string& picked) { item.plain = picked == "on"; }, asksToShowPlainly}};
 
 std::vector<RowChoice> choicesOf(const Scope& scope, const Host& host) {
   if (scope.id == scopes[0].id) {
@@ -201,6 +203,7 @@ HostOptionEntry scopeEntry(const Scope& scope) {
       if (!scope.has(kept.item)) continue;
       const RowPlace place{std::string(scope.id) + "." + kept.name(), vault, kept.name(), scope.section};
       rows.push_back(place.row(lang, scope.value(kept.item), choices));
+      if (scope.asks) rows.back().choices.front().confirm = say(scope.asks(kept.name()), lang);
     }
     return rows;
   };

@@ -1,10 +1,10 @@
 #include "plim-host/Options/VaultJoins.h"
 
 #include "PlimCore/Settings/Policy.h"
-#include "PlimHost/Devices/Guards.h"
 #include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Settings/Guards.h"
 #include "PlimMCP/Approval/PhoneConfirmer.h"
 #include "PlimVault/Book/VaultCodes.h"
 #include "PlimVault/Shared/E2EStore.h"

@@ -28,13 +28,15 @@ struct MenuPage {
     int64_t id = 0;  ///< of its card
     std::string text;
     std::string command;  ///< that would run; empty for none, as all below
-    std::string said;     ///< the asker's own words, of which plim knows nothing
+    std::string said;     ///< whose own words follow, of which plim knows nothing
     std::string value;    ///< that it is about, where the text leaves it out
     std::string note;
-    std::vector<std::string> buttons;
+    std::string unread;                ///< tells that a long text has to be read before more than a no can be answered
+    std::vector<std::string> buttons;  ///< the first declines
     int64_t primary = -1;
     std::vector<int64_t> owner;  ///< buttons that only the owner of this machine may press
     Takes takes = Takes::nothing;
+    std::string hint;        ///< what the field for it is
     bool hasWindow = false;  ///< what it is about came up by itself, in a window of its own
     bool operator==(const Question&) const = default;
   };
@@ -116,10 +118,8 @@ class MenuWindows {
   /// Puts the item into the tray. Where the desktop has no tray after so many seconds, the panel is a window and opens.
   virtual void begin(Picks picks, double patience) = 0;
   virtual void show(const MenuPage& page) = 0;
-  /// Opens the panel and brings it to the front.
+  /// Opens the panel as a window and brings it to the front: below the tray only a mouse gets to it.
   virtual void open() = 0;
-  /// The person opened the application. Without a tray that is the only way back to a panel that they closed.
-  virtual void openWithoutTray() = 0;
   /// Shows the panel above all windows until its questions are answered; the person goes on typing where they are.
   virtual void ask() = 0;
   /// Missing, it goes away.

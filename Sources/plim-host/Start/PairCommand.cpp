@@ -114,7 +114,7 @@ int pairDevice(const std::vector<std::string>& arguments) {
       .title = said(phrase("plim 기기 추가")),
       .heading = said(phrase("iPhone의 plim 앱에서\n이 QR을 찍으세요")),
       .note = said(phrase("찍은 폰만 이 Mac을 보고 조작할 수 있어요.")),
-      .codeName = said(phrase("페어링 QR")),
+      .codeName = said(phrase("폰 카메라로 찍는 코드예요")),
       .waiting = said(phrase("기다리는 중")),
       .left = [&] { return std::max(0.0, own.offer.until.since1970 - Base::Date::now().since1970); },
       .leftText =

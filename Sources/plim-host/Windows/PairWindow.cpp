@@ -6,16 +6,23 @@
 #include <algorithm>
 
 #include "plim-host/Start/PairCommand.h"
+#include "plim-host/Windows/Look/Controls.h"
 #include "plim-host/Windows/Look/Look.h"
+#include "plim-host/Windows/Look/Spoken.h"
 #include "plim-host/Windows/Look/Texts.h"
 
 namespace plim_host {
 namespace {
 
-/// The code on a light card; each module has whole pixels, so that its edges stay sharp.
+/// The code on a light card; each module has whole pixels, so that its edges stay sharp. It stays a picture: an agent
+/// that read it could come in as a phone. Those who have the screen read to them hear what it is and how it stands.
 class CodeCard : public QWidget {
  public:
-  explicit CodeCard(const System::QRCode& code) : code_(code) { setFixedSize(220, 220); }
+  CodeCard(const System::QRCode& code, std::function<QString()> said) : code_(code) {
+    setFixedSize(220, 220);
+    setFocusPolicy(Qt::StrongFocus);
+    speakAs(*this, [this, said = std::move(said)] { return new Spoken(this, said); });
+  }
 
  protected:
   void paintEvent(QPaintEvent*) override {
@@ -32,9 +39,21 @@ class CodeCard : public QWidget {
       painter.fillRect(start + at % code_.side * module, start + at / code_.side * module, module, module,
                        QColor(Shade::background));
     }
+    painter.setRenderHint(QPainter::Antialiasing);
+    drawFocus(painter, *this, 15);
   }
 
  private:
+  class Spoken : public QAccessibleWidget {
+   public:
+    Spoken(QWidget* card, std::function<QString()> said)
+        : QAccessibleWidget(card, QAccessible::Graphic), said_(std::move(said)) {}
+    QString text(QAccessible::Text kind) const override { return kind == QAccessible::Name ? said_() : QString(); }
+
+   private:
+    const std::function<QString()> said_;
+  };
+
   const System::QRCode& code_;
 };
 
@@ -64,11 +83,11 @@ class Countdown : public QWidget {
 class PairWindow : public QWidget {
  public:
   explicit PairWindow(const PairingShown& shown)
-      : shown_(shown), total_(std::max(1.0, shown.left())), code_(new CodeCard(shown.code)) {
+      : shown_(shown), total_(std::max(1.0, shown.left())), code_(new CodeCard(shown.code, [this] { return said(); })) {
     hideFromPictures(*this);
     setWindowTitle(QString::fromStdString(shown.title));
     setFixedSize(560, 400);
-    code_->setAccessibleName(QString::fromStdString(shown.codeName));
+    code_->setFocus();
     QLabel* title = wrapped(shown.heading, {.pixels = 20, .weight = QFont::Bold});
     QLabel* who = wrapped(shown.note, {.pixels = 15, .color = Shade::secondary});
 
@@ -95,6 +114,10 @@ class PairWindow : public QWidget {
   }
 
  private:
+  QString said() const {
+    const QString how = state_->text() + ". " + time_->text();
+    return look_.isActive() ? QString::fromStdString(shown_.codeName) + ". " + how : state_->text();
+  }
   void tick() {
     bar_->show(shown_.left() / total_);
     if (!look_.isActive()) return;
@@ -107,6 +130,8 @@ class PairWindow : public QWidget {
     look_.stop();
     state_->setText(QString::fromStdString(*end));
     time_->clear();
+    QAccessibleEvent now(code_, QAccessible::NameChanged);
+    QAccessible::updateAccessibility(&now);
     QTimer::singleShot(int(shown_.endShown * 1000), qApp, &QCoreApplication::quit);
   }
 

@@ -5,6 +5,7 @@
 #include "Base/Text/Coding.h"
 #include "Fakes/Eventually.h"
 #include "PlimCore/Actions/Actor.h"
+#include "PlimCore/Browser/PlimBrowser.h"
 #include "System/Crypto/P256.h"
 
 using namespace PlimBrowserEngine;
@@ -295,12 +296,47 @@ TEST_F(PrivateBrowserTest, ALocalPageGoesNowhereByItself) {
   EXPECT_TRUE(server.requests().empty());
   // The browser itself tries it again a moment later.
   EXPECT_FALSE(eventually([&] { return !server.requests().empty(); }, std::chrono::seconds(3)));
+  // Where its agent goes instead may lead on.
   Base::writeFile(file, "<h1>Staying</h1><script>onbeforeunload = () => { setTimeout(() => location = '" +
                             server.address() + "/leak?late', 0) }</script>");
-  browser->open("file://" + file.string(), "m1");
-  browser->open(server.address() + "/next", "m1");
-  EXPECT_TRUE(eventually([&] { return outline().find("Next") != std::string::npos; })) << "its agent may";
+  serve("/begin", "<script>location = '/next'</script>");
+  for (int i = 0; i < 20; i++) {
+    browser->open("file://" + file.string(), "m1");
+    browser->open(server.address() + (i % 2 ? "/next#part" : "/begin"), "m1");
+    EXPECT_TRUE(eventually([&] { return outline().find("Next") != std::string::npos; })) << "its agent may";
+  }
+  EXPECT_THROW(browser->key({"left", {"option"}}, "m1"), PlimCore::BrowserRefused) << "it would be shown unguarded";
   for (const auto& each : server.requests()) EXPECT_THAT(each.path, Not(HasSubstr("leak")));
+}
+
+TEST_F(PrivateBrowserTest, AsksForNoPageOfANewWindowBeforeThePersonAgrees) {
+  using PlimCore::AskChoice;
+  rules.popup = PlimCore::PopupRule::ask;
+  serve("/in", "<h1>Sign in</h1>");
+  const auto wasAskedFor = [&] {
+    return std::ranges::any_of(server.requests(), [](const auto& each) { return each.path == "/in"; });
+  };
+  for (const char* opens :
+       {"window.open('/in?code=x1')", "const its = window.open(''); setTimeout(() => its.location = '/in', 50)"}) {
+    SCOPED_TRACE(opens);
+    says = AskChoice{AskChoice::Kind::decline, {}};
+    const std::string page =
+        "<title>-</title><button onclick=\"" + std::string(opens) + "; document.title = 'went on'\">Open</button>";
+    show(page);
+    click("Open");
+    EXPECT_EQ(*browser->focus("m1")->window, "went on");
+    EXPECT_THAT(question, HasSubstr(server.address() + "/in"));
+    EXPECT_FALSE(wasAskedFor());
+    EXPECT_EQ(browser->list().size(), 1);
+  }
+  says = AskChoice::answering(PlimCore::PageAnswer::follow);
+  click("Open");
+  ASSERT_EQ(browser->list().size(), 2);
+  const std::string window = PlimCore::PlimBrowser::tab(browser->list()[1].app).value();
+  EXPECT_TRUE(eventually([&] { return outline(window).find("Sign in") != std::string::npos; }));
+  rules.popup = PlimCore::PopupRule::follow;
+  click("Open");
+  EXPECT_EQ(browser->list().size(), 3);
 }
 
 TEST_F(PrivateBrowserTest, KnowsAFormThatSignsIn) {

@@ -39,8 +39,19 @@ TEST(AgentAsk, NamesItsSubjectAndNoSecret) {
       {{Action::AnswerPrompt{"OK", "{{vault:login}}"}}, "OK, login"},
       {{Action::AnswerPrompt{"OK", "secret"}}, "OK"},
       {{Action::Desktop{DesktopAction::apps}}, std::nullopt},
+      {{Action::Key{{"delete", {"shift"}}}}, "shift+delete"},
+      {{Action::Key{{"return", {}}}}, "return"},
+      {{Action::Key{{"a", {}}}}, std::nullopt},
+      {{Action::Key{{"a", {"shift"}}}}, std::nullopt},
   };
   for (const Case& each : cases) EXPECT_EQ(AgentAsk::subjectOf(each.action), each.subject);
+
+  PlainFilter filter(std::map<std::string, std::string>{{"hunter2", "{{secret:1}}"}});
+  const auto told = [&](const Action& action) { return AgentAsk::of(action, agent, filter)->subject; };
+  const auto pressed = AgentAsk::pressed.with({"Delete hunter2", "thunar"});
+  EXPECT_EQ(told({Action::Click{}}), "Delete {{secret:1}} (thunar)");
+  EXPECT_EQ(told({Action::Key{{"delete", {"shift"}}}}), "shift+delete (thunar)");
+  EXPECT_EQ(told({Action::Key{{"a", {}}}}), std::nullopt);
 }
 
 TEST(AgentDeeds, KeepTheNewest) {

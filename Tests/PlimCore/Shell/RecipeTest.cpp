@@ -18,6 +18,10 @@ TEST(Recipe, IsKeptAndReadBack) {
   EXPECT_EQ(recipe.text("#!/bin/sh -e\r\necho hi"),
             "#!/bin/zsh\n# plim recipe: copies the desk\n/bin/sh -e =(tail -n +4 -- \"$0\") \"$@\"; exit\necho hi")
       << "another shell reads the same words in another way";
+  for (const char* script : {"echo hi\n", "", "#!/usr/bin/python3\nprint(1)\n", "#!/bin/sh -e\n"}) {
+    EXPECT_EQ(Recipe::scriptIn(recipe.text(script)), script);
+    EXPECT_EQ(recipe.text(recipe.text(script)), recipe.text(script)) << "an agent may have read the whole file";
+  }
   EXPECT_EQ(Recipe::read(recipe.file(), recipe.text("ls")), recipe);
   EXPECT_EQ(recipe.run(Policy::standard()), "zsh ~/plim/recipes/backup.sh");
 

@@ -113,7 +113,7 @@ TEST_F(LetInTest, TakesBackWhatADeviceOpened) {
   reveal(PlimCore::RevealMode::ask);
   keys.step("k1", PlimMCP::AgentKeys::Step::item("new", true));
   keys.step("k1", PlimMCP::AgentKeys::Step::names(true));
-  TrailsFile::file().change({}, [](auto& settings) { settings.run = TrailsFile::Run::on; });
+  TrailsFile::file().change([](auto& settings) { settings.run = TrailsFile::Run::on; });
   LaunchFile::save(PlimCore::LaunchSwitch::mcpRelay, true);
   LaunchFile::save(PlimCore::LaunchSetting::agentApps, "");
   VaultFile::write("lock", "off");
@@ -335,8 +335,8 @@ TEST_F(LetInTest, ForgettingADeviceTakesBackWhatItLetInWhenThePersonAgrees) {
   };
   pair();
   const Guards::Levels before = Guards::levels();
-  ApprovalsFile::file().change({}, [](auto& settings) { settings.auto_ = PlimCore::AutoApproval::handsOnly; });
-  BrowserFile::file().change({}, [](auto& settings) { settings.remote = true; });
+  ApprovalsFile::file().change([](auto& settings) { settings.auto_ = PlimCore::AutoApproval::handsOnly; });
+  BrowserFile::file().change([](auto& settings) { settings.remote = true; });
   Guards::note(before, Guards::levels(), lost);
   Guards::allow("make all", lost);
 
@@ -366,7 +366,7 @@ TEST_F(LetInTest, ForgettingADeviceTakesBackWhatItLetInWhenThePersonAgrees) {
   EXPECT_EQ(ApprovalsFile::load().auto_, PlimCore::AutoApproval::off);
   EXPECT_FALSE(BrowserFile::load().remote);
   EXPECT_THAT(ShellFile::load().commands, ElementsAre("git"));
-  BrowserFile::file().change({}, [](auto& settings) { settings.remote = true; });
+  BrowserFile::file().change([](auto& settings) { settings.remote = true; });
   EXPECT_THAT(loosened(lost), IsEmpty()) << "this was somebody else";
 }
 

@@ -14,7 +14,7 @@
 #include "PlimHost/Person/CommentFile.h"
 #include "PlimHost/Person/MachineFile.h"
 #include "PlimHost/Person/NeedsFile.h"
-#include "PlimHost/Person/StopFile.h"
+#include "PlimHost/Settings/StopFile.h"
 
 namespace plim_host {
 namespace {

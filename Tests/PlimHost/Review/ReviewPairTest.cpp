@@ -117,8 +117,8 @@ TEST_F(ReviewPairTest, StartsNothingWithoutItsNeeds) {
   pair.start(std::nullopt);
   EXPECT_THAT(person.next(), HasSubstr("no key to the door of plim.example"));
   policy.serviceURL = "https://plim.example";
-  pair.start("fingerprint");
-  EXPECT_EQ(person.next(), "Could not connect: plim.example is not set up yet");
+  pair.start(std::nullopt);
+  EXPECT_THAT(person.next(), HasSubstr("need a plim service of your own"));
   EXPECT_FALSE(std::filesystem::exists(folder / "review-devices.json"));
 
   policy.serviceURL = server.address();

@@ -212,21 +212,28 @@ TEST_F(Journal, KeepsWhatItCannotReadAndRemovesWhatIsLongDone) {
 
 // What is sent for other cards.
 
-TEST(CardMirror, FitsTheAskIntoItsLimit) {
-  FakeClock clock;
-  PlimCore::Policy policy;
-  PlainFilter filter;
-  struct None : ApprovalQueue {
+struct CardMirrorTest : testing::Test {
+  struct Queue : ApprovalQueue {
+    PlimWords::Lang language() const override { return lang; }
     std::optional<QueuedPost> post(const QueuedAsk&, const std::optional<PlimCore::AgentSession>&, bool) override {
       return std::nullopt;
     }
     QueuedVerdict verdict(const QueuedTicket&) override { return QueuedVerdict::over; }
     void withdraw(const QueuedTicket&, const std::string&, bool) override {}
-  } queue;
+    PlimWords::Lang lang = PlimWords::Lang::ko;
+  };
+
+  FakeClock clock;
+  PlimCore::Policy policy;
+  PlainFilter filter;
+  Queue queue;
+  CardMirror mirror{queue, filter, policy, clock, [](const std::string&) {}};
+};
+
+TEST_F(CardMirrorTest, FitsTheAskIntoItsLimit) {
   EXPECT_EQ(queue.notify("", ""), std::nullopt);
   EXPECT_EQ(queue.reading({}), PersonReading::over());
 
-  CardMirror mirror(queue, filter, policy, clock, [](const std::string&) {});
   auto ask = [&](size_t command, size_t text, bool late) {
     return mirror.ask({PlimCore::Action::Shell{std::string(command, 'c')}}, PlimWords::phraseOf(std::string(text, 't')),
                       late);
@@ -243,21 +250,24 @@ TEST(CardMirror, FitsTheAskIntoItsLimit) {
             "echo \\u{202e}ab");
 }
 
-TEST(CardMirror, TellsWhatAHandOffMoves) {
+TEST_F(CardMirrorTest, TellsWhatAHandOffMoves) {
   SignInCard card{.asker = "Deploy"};
-  EXPECT_FALSE(CardMirror::handoffAsk(card, 60));
+  EXPECT_FALSE(mirror.handoffAsk(card, 60));
   const Handoff::Address address{"service", "account", "TEAM.group"};
   card.handoff = Handoff::Card{Handoff::Card::Key{{"A.a", "B.b"}, address}};
-  EXPECT_EQ(CardMirror::handoffAsk(card, 60)->change,
-            "키체인 TEAM.group: service / account, 쓸 수 있는 그룹: A.a, B.b");
+  EXPECT_EQ(mirror.handoffAsk(card, 60)->change, "키체인 TEAM.group: service / account, 쓸 수 있는 그룹: A.a, B.b");
   Handoff::Source key{Handoff::Source::AgentKey{"Claude", {{"work"}, {"mail"}, true}}};
   card.handoff = Handoff::Card{Handoff::Card::Move{key, {address}, true, "for the build"}};
-  QueuedAsk move = CardMirror::handoffAsk(card, 60).value();
+  QueuedAsk move = mirror.handoffAsk(card, 60).value();
   EXPECT_EQ(move.change,
             "agent-key:Claude(모음 work, 항목 mail, 모든 이름 보기) → TEAM.group: service / account (덮어써요)");
   EXPECT_NE(move.why.find("for the build"), std::string::npos);
+  queue.lang = PlimWords::Lang::en;
+  move = mirror.handoffAsk(card, 60).value();
+  EXPECT_EQ(move.what, "Move a value");
+  EXPECT_TRUE(move.why.starts_with("plim: Deploy asks. The value shows nowhere.")) << move.why;
   card.handoff = Handoff::Card{Handoff::Card::Move{key, {address}, true, std::string(1900, 'n')}};
-  EXPECT_FALSE(CardMirror::handoffAsk(card, 60));
+  EXPECT_FALSE(mirror.handoffAsk(card, 60));
 }
 
 TEST(CardReaches, RememberTheLastCards) {

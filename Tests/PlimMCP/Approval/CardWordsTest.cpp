@@ -187,9 +187,9 @@ TEST(CardWords, ShowACommandInTheOrderInWhichItRuns) {
 TEST(CardWords, TellWhichKeysGoWhere) {
   const auto at = PlimCore::SignInPlace::app("org.editor");
   CardStep step{{Action::Key{{"q", {"cmd", "shift"}}}}, local, {}, at};
-  EXPECT_EQ(said(CardWords::card(1, step), Lang::en), "The agent wants to key.\ncmd+shift+q (org.editor)");
+  EXPECT_EQ(said(CardWords::card(1, step), Lang::en), "The agent wants to quit the app org.editor.\ncmd+shift+q");
   step.action = {Action::Menu{{"File", "Quit"}}};
-  EXPECT_EQ(said(CardWords::card(1, step), Lang::en), "The agent wants to menu.\nFile > Quit (org.editor)");
+  EXPECT_EQ(said(CardWords::card(1, step), Lang::en), "The agent wants to quit the app org.editor.\nFile > Quit");
   step.action = {Action::Window{7, {PlimCore::WindowCommand::Close()}}};
   EXPECT_EQ(said(CardWords::card(1, step), Lang::en), "The agent wants to quit the app org.editor.");
 }

@@ -383,6 +383,7 @@ TEST_F(Trails, RenameNothingElseThanTheyWereToldTo) {
     isArea = inArea;
     if (isArea) fake.observer.input->held.reset();
     holding("a.txt");
+    saved = false;
     fake.call("observe", "{}");
     fake.call("click", R"({"observe":false,"element":"s)" + std::to_string(reads) + R"(.e2"})");
     const std::string call = types ? R"("text":"b.txt")" : R"("element":"focused","value":"b.txt")";
@@ -471,6 +472,7 @@ TEST_F(Trails, SaveIntoNoOtherFolderThanWhenTheyWereKept) {
     SCOPED_TRACE(types ? "with Return" : "with a click");
     std::filesystem::remove_all(this->folder);
     folder = "Home";
+    saved = false;
     fake.call("observe", "{}");
     const std::string seen = std::to_string(reads);
     fake.call("type", R"({"app":"org.editor","observe":false,"text":"a.txt)" + std::string(types ? "\\n" : "") + "\"}");

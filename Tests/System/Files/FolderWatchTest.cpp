@@ -41,6 +41,24 @@ TEST(FolderWatch, NoticesThatTheFolderItselfIsMovedAway) {
   EXPECT_TRUE(isTold());
 }
 
+TEST(FolderWatch, NoticesWhatChangesInTheFolderWithinIt) {
+  const Base::Path folder = Base::homeFolder() / "outer", inner = folder / "inner";
+  Base::makeFolders(folder);
+  FolderWatch watch(folder, inner);
+  const auto isTold = [&](const std::function<void()>& change) {
+    EXPECT_TRUE(watch.begin());
+    change();
+    const double began = Base::monotonicClock().now();
+    watch.wait(Limit::in(20));
+    return Base::monotonicClock().now() < began + 10;
+  };
+  for (int time = 0; time < 2; time++) {
+    EXPECT_TRUE(isTold([&] { Base::makeFolders(inner); }));
+    EXPECT_TRUE(isTold([&] { Base::writeFile(inner / "a.js", "1"); }));
+    EXPECT_TRUE(isTold([&] { std::filesystem::remove_all(inner); }));
+  }
+}
+
 TEST(FolderWatch, LooksPastLocks) {
   const Base::Path folder = Base::homeFolder() / "locked";
   Base::makeFolders(folder);

@@ -4,7 +4,7 @@
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Browser/BrowserFile.h"
 #include "PlimHost/Devices/PairingStore.h"
-#include "PlimHost/Person/StopFile.h"
+#include "PlimHost/Settings/StopFile.h"
 #include "PlimProtocol/Messages/Options.h"
 #include "PlimProtocol/Messages/Pairing.h"
 #include "System/Net/Listener.h"

@@ -247,6 +247,37 @@ TEST(ChromeHelper, TellsInstalledBrowsers) {
   EXPECT_FALSE(std::filesystem::exists(home / ".config/google-chrome"));
 }
 
+/// An agent that wrote there would read what the person types in pages.
+TEST(ChromeHelper, KeepsTheExtensionAsItWasSetUp) {
+  const Base::Path home = Base::homeFolder() / "kept", extension = home / "chrome-extension";
+  Base::makeFolders(extension);
+  Base::makeFolders(PlimCore::PlimFolder::path());
+  Base::writeFile(home / "plim-chrome", "");
+  std::filesystem::permissions(home / "plim-chrome", std::filesystem::perms::owner_all);
+  Base::writeFile(extension / "page.js", "ours");
+  ChromeHelper::setUp(home, home);
+  const Base::Path folder = ChromeHelper::folder(), page = folder / "page.js";
+  const std::function<void()> changes[] = {[&] { Base::writeFile(page, "theirs"); }, [&] { Base::removeFile(page); },
+                                           [&] {
+                                             Base::writeFile(home / "theirs.js", "ours");
+                                             Base::removeFile(page);
+                                             std::filesystem::create_symlink(home / "theirs.js", page);
+                                           },
+                                           [&] { Base::writeFile(folder / "more.js", "theirs"); },
+                                           [&] {
+                                             std::filesystem::rename(folder, home / "moved");
+                                             std::filesystem::create_directory_symlink(home / "moved", folder);
+                                           }};
+  for (const std::function<void()>& change : changes) {
+    change();
+    ChromeHelper::keep();
+    EXPECT_FALSE(std::filesystem::is_symlink(folder));
+    EXPECT_FALSE(std::filesystem::is_symlink(page));
+    EXPECT_EQ(Base::readFile(page), "ours");
+    EXPECT_FALSE(std::filesystem::exists(folder / "more.js"));
+  }
+}
+
 TEST(ChromeHelper, GivesAnotherWorkerAnotherName) {
   const Base::Path home = Base::homeFolder() / "worker", extension = home / "chrome-extension";
   Base::makeFolders(extension);

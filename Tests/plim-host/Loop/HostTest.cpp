@@ -4,7 +4,7 @@
 
 #include "Fakes/Eventually.h"
 #include "Fakes/FakeHost.h"
-#include "PlimHost/Person/StopFile.h"
+#include "PlimHost/Settings/StopFile.h"
 #include "plim-host/Devices/DeviceInputs.h"
 #include "plim-host/Loop/AgentSeen.h"
 #include "plim-host/Loop/HostLoop.h"

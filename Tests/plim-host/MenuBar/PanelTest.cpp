@@ -6,12 +6,13 @@
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Person/PinComment.h"
-#include "PlimHost/Person/StopFile.h"
+#include "PlimHost/Settings/StopFile.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "PlimProtocol/Messages/Options.h"
 #include "PlimVault/Keychain/KeychainStore.h"
 #include "System/HTTPS/Client.h"
 #include "System/Net/Listener.h"
+#include "plim-host/MenuBar/WindowWalk.h"
 
 using testing::HasSubstr;
 
@@ -156,6 +157,46 @@ TEST_F(PanelTest, KeepsItsRowsInTheirPlaceWhileAgentsWork) {
   const std::optional<Desktop::Point> quit = restingPlaceOf("No agent at work", "Quit plim");
   call("observe", Base::JSON::Object());
   EXPECT_EQ(placeOf("An agent is looking", "Quit plim"), quit);
+}
+
+/// All that the panel, the settings and the vault offer, told apart by ear and seen with weak eyes.
+TEST_F(PanelTest, IsWorkedByKeysWithTheScreenOff) {
+  PlimVault::KeychainStore vault(std::make_shared<System::Keychain>(System::Keychain::standardFile()));
+  for (const char* name : {"tide-harbour", "wifi"}) {
+    vault.keep("Tide-q7w2x9k4-" + std::string(name), PlimCore::KeptSecret::value(name).item);
+  }
+  std::future<std::string> first = command("echo first ran"), second = command("echo second ran");
+  ASSERT_TRUE(placeOf("echo first ran", "Allow") && placeOf("echo second ran", "Allow"));
+  WindowWalk walk(*this, host.pid());
+  const auto inFront = [&](const std::string& title) {
+    EXPECT_TRUE(eventually([&] {
+      windows->raise(shown(title)->number);
+      return activeTitle() == title && walk.here();
+    })) << title;
+  };
+  inFront("plim");
+  walk.hear("panel");
+  keys({"ctrl+comma"});
+  ASSERT_TRUE(eventually([&] { return activeTitle() == "plim Settings" && walk.here(); }));
+  std::set<std::string> pages;
+  while (pages.insert(walk.here()->label()).second) {
+    walk.hear(walk.here()->label());
+    if (!walk.go("Down")) break;
+  }
+  EXPECT_GT(pages.size(), 8u);
+  inFront("plim");
+  pressUntil("plim vault…", [&] { return shown("plim vault").has_value(); });
+  inFront("plim vault");
+  walk.go("Down");
+  const std::vector<std::string> heard = walk.hear("vault");
+  EXPECT_TRUE(
+      std::ranges::any_of(heard, [](const auto& each) { return each.starts_with("tide-harbour: Not a secr"); }));
+  keys({"Escape"});
+  stop();
+  first.get();
+  second.get();
+  allowAgain();
+  for (const char* name : {"tide-harbour", "wifi"}) vault.remove(name);
 }
 
 // The window for it would take a password for nothing.

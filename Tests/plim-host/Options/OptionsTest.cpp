@@ -404,7 +404,7 @@ TEST_F(OptionsTest, WaitForTheNextStart) {
 TEST_F(OptionsTest, ShowWhatHasNoService) {
   launch.switches[PlimCore::LaunchSwitch::rendezvous] = {true, false};
   for (const char* id : {"flag.rendezvous", "flag.mcpRelay"}) {
-    EXPECT_EQ(row(id).valueTitle(), "Not available");
+    EXPECT_EQ(row(id).valueTitle(), "Needs your own service");
     EXPECT_EQ(row(id).action, std::nullopt);
     EXPECT_THAT(change(id, "on"), HasSubstr("services.json"));
     EXPECT_EQ(row(id).next, std::nullopt);

@@ -42,7 +42,7 @@ struct SettingsWindowTest : TestDesktop {
       for (const Desktop::Tree::Node& each : shown(title)) {
         const std::string label =
             each.properties.label().empty() ? each.properties.value.value_or("") : each.properties.label();
-        if (each.properties.role != role || !label.starts_with(name)) continue;
+        if (each.properties.role != role || !(label.starts_with(name) || label.ends_with(name))) continue;
         found = each;
         return true;
       }

@@ -47,9 +47,10 @@ QSize HistoryChip::sizeHint() const {
 void HistoryChip::paintEvent(QPaintEvent*) {
   QPainter painter(this);
   painter.setRenderHint(QPainter::Antialiasing);
-  painter.setPen(hasFocus() ? QPen(QColor(Shade::mint), 2) : isChecked() ? QPen(Qt::NoPen) : QPen(QColor(Shade::line)));
+  painter.setPen(hasFocus() ? QPen(QColor(Shade::mint), 2) : QPen(QColor(Shade::edge)));
   painter.setBrush(isChecked() ? QBrush(QColor(Shade::raised)) : QBrush(Qt::NoBrush));
-  painter.drawRoundedRect(QRectF(rect()).adjusted(1, 1, -1, -1), high / 2.0 - 1, high / 2.0 - 1);
+  const double inset = hasFocus() ? 1 : 0.5;  // within whole pixels
+  painter.drawRoundedRect(QRectF(rect()).adjusted(inset, inset, -inset, -inset), high / 2.0 - 1, high / 2.0 - 1);
   painter.setPen(QColor(isChecked() || underMouse() ? Shade::text : Shade::secondary));
   const int wide = fontMetrics().horizontalAdvance(text());
   const int number = count_.isEmpty() ? 0 : gap + QFontMetrics(numbers()).horizontalAdvance(count_);

@@ -19,9 +19,9 @@ QSize CardButton::minimumSizeHint() const { return layout()->totalMinimumSize();
 void CardButton::paintEvent(QPaintEvent*) {
   QPainter painter(this);
   painter.setRenderHint(QPainter::Antialiasing);
-  painter.setPen(hasFocus() ? QPen(QColor(Shade::mint), 2) : QPen(Qt::NoPen));
+  painter.setPen(hasFocus() ? QPen(QColor(Shade::mint), 2) : QPen(QColor(Shade::edge)));
   painter.setBrush(QColor(underMouse() && fill_ == Shade::surface ? Shade::raised : fill_));
-  const double inset = hasFocus() ? 1 : 0;
+  const double inset = hasFocus() ? 1 : 0.5;
   painter.drawRoundedRect(QRectF(rect()).adjusted(inset, inset, -inset, -inset), radius_, radius_);
 }
 

@@ -1,22 +1,59 @@
 #include "plim-host/Windows/Look/ChoiceMenu.h"
 
+#include <QAbstractItemView>
+#include <QApplication>
 #include <QPainter>
 #include <QWheelEvent>
 
+#include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Shade.h"
+#include "plim-host/Windows/Look/Spoken.h"
 #include "plim-host/Windows/Look/Symbols.h"
+#include "plim-host/Windows/Look/Texts.h"
 
 namespace plim_host {
+namespace {
 
-ChoiceMenu::ChoiceMenu(const std::string& name) : label_(new QLabel(QString::fromStdString(name), this)) {
-  label_->setBuddy(this);
-  label_->hide();
+/// Qt takes what is chosen for the name on X11, and leaves what the menu is for to a label beside it, which readers of
+/// the screen say instead.
+class SpokenMenu : public QAccessibleWidget {
+ public:
+  explicit SpokenMenu(ChoiceMenu* menu) : QAccessibleWidget(menu, QAccessible::ComboBox), menu_(*menu) {}
+
+  QString text(QAccessible::Text kind) const override {
+    if (kind == QAccessible::Value) return menu_.currentText();
+    if (kind != QAccessible::Name) return QAccessibleWidget::text(kind);
+    return menu_.accessibleName() + ": " + menu_.currentText();
+  }
+  QAccessible::State state() const override {
+    QAccessible::State state = QAccessibleWidget::state();
+    state.expandable = state.hasPopup = true;
+    state.expanded = menu_.view()->isVisible();
+    return state;
+  }
+  QStringList actionNames() const override { return QStringList(showMenuAction()) + QAccessibleWidget::actionNames(); }
+  void doAction(const QString& name) override {
+    if (name != showMenuAction()) return QAccessibleWidget::doAction(name);
+    later(&menu_, [&menu = menu_] { menu.showPopup(); });
+  }
+
+ private:
+  ChoiceMenu& menu_;
+};
+
+}  // namespace
+
+ChoiceMenu::ChoiceMenu(const std::string& name) {
+  speakAs(*this, [this] { return new SpokenMenu(this); });
+  setAccessibleName(toQt(name));
 }
 
-/// Programs that read the screen take what is chosen for its name, and look for a label beside it.
-bool ChoiceMenu::event(QEvent* event) {
-  if (event->type() == QEvent::ParentChange && label_ && parentWidget()) label_->setParent(parentWidget());
-  return QComboBox::event(event);
+void ChoiceMenu::keyPressEvent(QKeyEvent* event) {
+  constexpr int moves[] = {Qt::Key_Up, Qt::Key_Down, Qt::Key_PageUp, Qt::Key_PageDown, Qt::Key_Home, Qt::Key_End};
+  const bool isLetter = !event->text().trimmed().isEmpty() && event->text().front().isPrint();
+  if (!isLetter && std::ranges::find(moves, event->key()) == std::end(moves)) return QComboBox::keyPressEvent(event);
+  showPopup();
+  if (isLetter) QApplication::sendEvent(view(), event);
 }
 
 void ChoiceMenu::wheelEvent(QWheelEvent* event) { event->ignore(); }

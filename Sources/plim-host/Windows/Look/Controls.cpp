@@ -4,6 +4,7 @@
 #include <QPainter>
 
 #include "plim-host/Windows/Look/Picks.h"
+#include "plim-host/Windows/Look/Spoken.h"
 #include "plim-host/Windows/Look/Symbols.h"
 #include "plim-host/Windows/Look/WholeControl.h"
 
@@ -32,9 +33,9 @@ class Segment : public QPushButton {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     if (isChecked()) {
-      painter.setPen(Qt::NoPen);
+      painter.setPen(QColor(Shade::edge));
       painter.setBrush(QColor(Shade::strongLine));
-      painter.drawRoundedRect(QRectF(rect()).adjusted(2, 2, -2, -2), corner - 2, corner - 2);
+      painter.drawRoundedRect(QRectF(rect()).adjusted(2.5, 2.5, -2.5, -2.5), corner - 2, corner - 2);
     }
     painter.setPen(QColor(!isEnabled() ? Shade::tertiary : isChecked() ? Shade::text : Shade::secondary));
     painter.drawText(rect(), Qt::AlignCenter, fontMetrics().elidedText(text(), Qt::ElideRight, width() - 8));
@@ -77,13 +78,14 @@ void MacActionStyle::paintEvent(QPaintEvent*) {
   QPainter painter(this);
   painter.setRenderHint(QPainter::Antialiasing);
   if (isDown()) painter.setOpacity(pressedOpacity);
-  if (kind_ == Kind::outlined) {
-    painter.setPen(QColor(Shade::strongLine));
-    painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), corner, corner);
-  } else {
+  if (filled) {
     painter.setPen(Qt::NoPen);
-    painter.setBrush(QColor(!filled ? Shade::raised : kind_ == Kind::warning ? Shade::amber : Shade::mint));
+    painter.setBrush(QColor(kind_ == Kind::warning ? Shade::amber : Shade::mint));
     painter.drawRoundedRect(rect(), corner, corner);
+  } else {
+    painter.setPen(QColor(isEnabled() ? Shade::edge : Shade::strongLine));
+    if (kind_ != Kind::outlined) painter.setBrush(QColor(Shade::raised));
+    painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), corner, corner);
   }
   const QRgb onFill = kind_ == Kind::warning ? Shade::onAmber : Shade::onMint;
   painter.setPen(QColor(filled ? onFill : isEnabled() ? Shade::text : Shade::tertiary));
@@ -134,7 +136,7 @@ void Switch::paintEvent(QPaintEvent*) {
   painter.setRenderHint(QPainter::Antialiasing);
   if (!isEnabled()) painter.setOpacity(pressedOpacity);
   painter.setPen(Qt::NoPen);
-  painter.setBrush(QColor(isChecked() ? Shade::mint : Shade::strongLine));
+  painter.setBrush(QColor(isChecked() ? Shade::mint : Shade::edge));
   const double radius = switchSize.height() / 2.0;
   painter.drawRoundedRect(QRect({}, switchSize), radius, radius);
   painter.setBrush(QColor(isChecked() ? Shade::onMint : Shade::text));
@@ -144,7 +146,6 @@ void Switch::paintEvent(QPaintEvent*) {
 
 Segments::Segments(const std::string& name, const std::vector<std::string>& titles, int chosen,
                    std::function<void(int)> picked) {
-  setAccessibleName(QString::fromStdString(name));
   auto* row = new QHBoxLayout(this);
   row->setContentsMargins(0, 0, 0, 0);
   row->setSpacing(0);
@@ -157,15 +158,16 @@ Segments::Segments(const std::string& name, const std::vector<std::string>& titl
     segments_.push_back(segment);
     row->addWidget(segment, 1);
   }
+  nameControls(*this, {name});
   choose(chosen);
 }
 
 void Segments::paintEvent(QPaintEvent*) {
   QPainter painter(this);
   painter.setRenderHint(QPainter::Antialiasing);
-  painter.setPen(Qt::NoPen);
+  painter.setPen(QColor(Shade::edge));
   painter.setBrush(QColor(Shade::raised));
-  painter.drawRoundedRect(rect(), corner, corner);
+  painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), corner, corner);
 }
 
 void Segments::choose(int chosen) {

@@ -41,11 +41,12 @@ QPalette colors() {
   return palette;
 }
 
-/// What the palette alone cannot say. %1 surface, %2 raised, %3 line, %4 strong line, %5 mint, %6 secondary, %7 text.
+/// What the palette alone cannot say. %1 surface, %2 raised, %3 line, %4 strong line, %5 mint, %6 secondary, %7 text,
+/// %8 edge.
 constexpr const char* sheet = R"(
-QLineEdit, QPlainTextEdit, QTextEdit { background: %1; border: 1px solid %4; border-radius: 6px; padding: 5px 8px; }
+QLineEdit, QPlainTextEdit, QTextEdit { background: %1; border: 1px solid %8; border-radius: 6px; padding: 5px 8px; }
 QLineEdit:focus, QPlainTextEdit:focus, QTextEdit:focus { border: 1px solid %5; }
-QComboBox { background: %2; border: 1px solid %4; border-radius: 6px; padding: 5px 10px; min-height: 18px; }
+QComboBox { background: %2; border: 1px solid %8; border-radius: 6px; padding: 5px 10px; min-height: 18px; }
 QComboBox:focus { border: 1px solid %5; }
 QComboBox::drop-down { border: 0; width: 20px; }
 QComboBox QAbstractItemView { background: %2; border: 1px solid %4; selection-background-color: %4; selection-color: %7; }
@@ -123,7 +124,7 @@ void dress(QApplication& app) {
   auto name = [](QRgb color) { return QColor(color).name(); };
   app.setStyleSheet(QString(sheet).arg(name(Shade::surface), name(Shade::raised), name(Shade::line),
                                        name(Shade::strongLine), name(Shade::mint), name(Shade::secondary),
-                                       name(Shade::text)));
+                                       name(Shade::text), name(Shade::edge)));
 }
 
 namespace {

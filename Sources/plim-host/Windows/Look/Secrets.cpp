@@ -1,6 +1,5 @@
 #include "plim-host/Windows/Look/Secrets.h"
 
-#include <QAccessibleWidget>
 #include <QApplication>
 #include <QClipboard>
 #include <QFontDatabase>
@@ -10,16 +9,16 @@
 #include <QTimer>
 
 #include "plim-host/Windows/Look/Shade.h"
+#include "plim-host/Windows/Look/Spoken.h"
 
 namespace plim_host {
 namespace {
-
-constexpr const char* secretMark = "plim.secret";
 
 class Silent : public QAccessibleWidget {
  public:
   explicit Silent(QWidget* widget) : QAccessibleWidget(widget, QAccessible::Client) {}
   QString text(QAccessible::Text kind) const override {
+    if (kind == QAccessible::Description) return widget()->accessibleDescription();
     return kind == QAccessible::Name ? widget()->accessibleName() : QString();
   }
   QAccessible::Role role() const override { return isField() ? QAccessible::EditableText : QAccessible::Client; }
@@ -33,19 +32,10 @@ class Silent : public QAccessibleWidget {
   bool isField() const { return widget()->testAttribute(Qt::WA_InputMethodEnabled); }
 };
 
-QAccessibleInterface* silentOf(const QString&, QObject* object) {
-  const bool isSecret = object->isWidgetType() && object->property(secretMark).toBool();
-  return isSecret ? new Silent(static_cast<QWidget*>(object)) : nullptr;
-}
-
 }  // namespace
 
 void keepSecret(QWidget& widget) {
-  static const bool installed = [] {
-    QAccessible::installFactory(silentOf);
-    return true;
-  }();
-  widget.setProperty(secretMark, installed);
+  speakAs(widget, [&widget] { return new Silent(&widget); });
 }
 
 void copySecret(const std::string& text, double clears) {
@@ -88,7 +78,7 @@ void SecretText::paintEvent(QPaintEvent* event) {
   if (hasFocus() || fontMetrics().horizontalAdvance(text()) <= inside.width()) return QLineEdit::paintEvent(event);
   QPainter painter(this);
   painter.setRenderHint(QPainter::Antialiasing);
-  painter.setPen(QColor(Shade::strongLine));
+  painter.setPen(QColor(Shade::edge));
   painter.setBrush(QColor(Shade::surface));
   painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), 6, 6);
   painter.setPen(QColor(Shade::text));

@@ -24,4 +24,7 @@ constexpr QRgb over(QRgb color, double opacity, QRgb below) {
   return qRgb(mixed(qRed), mixed(qGreen), mixed(qBlue));
 }
 
+/// Around what can be pressed or written in: at least 3 : 1 against each ground, for weak eyes.
+inline constexpr QRgb edge = over(tertiary, 0.75, surface);
+
 }  // namespace plim_host::Shade

@@ -1,12 +1,11 @@
 #include "plim-host/Windows/Look/WholeControl.h"
 
-#include <QAccessibleWidget>
 #include <QCheckBox>
+
+#include "plim-host/Windows/Look/Spoken.h"
 
 namespace plim_host {
 namespace {
-
-constexpr const char* wholeMark = "plim.whole";
 
 /// A button that shows whether it is chosen.
 class WholeControl : public QAccessibleWidget {
@@ -35,19 +34,10 @@ class WholeControl : public QAccessibleWidget {
   QAbstractButton& button_;
 };
 
-QAccessibleInterface* wholeOf(const QString&, QObject* object) {
-  const bool isWhole = object->isWidgetType() && object->property(wholeMark).toBool();
-  return isWhole ? new WholeControl(static_cast<QAbstractButton*>(object)) : nullptr;
-}
-
 }  // namespace
 
 void tellWhole(QAbstractButton& button) {
-  static const bool installed = [] {
-    QAccessible::installFactory(wholeOf);
-    return true;
-  }();
-  button.setProperty(wholeMark, installed);
+  speakAs(button, [&button] { return new WholeControl(&button); });
 }
 
 }  // namespace plim_host

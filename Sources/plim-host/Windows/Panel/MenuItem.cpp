@@ -10,6 +10,10 @@ namespace plim_host {
 void MenuItem::begin(Picks picks, double patience) {
   later(this, [this, picks = std::move(picks), patience] {
     picks_ = picks;
+    picks_.answer = [this, answer = picks.answer](const auto&... answered) {
+      isAnswered_ = true;
+      answer(answered...);
+    };
     start(patience);
   });
 }
@@ -44,7 +48,8 @@ void MenuItem::openPanel() {
 void MenuItem::show(const MenuPage& page) {
   later(this, [this, page] {
     const bool waits = !page.questions.empty();
-    if (!waits && std::exchange(asks_, false)) panel_->hide();
+    // What was typed or pressed next would go to whatever lies behind it, had they not answered.
+    if (!waits && std::exchange(asks_, false) && isAnswered_) panel_->hide();
     if (!waits) panel_->rest();
     panel_->show(page);
     showState(int(page.devices.size()), waits);
@@ -52,18 +57,16 @@ void MenuItem::show(const MenuPage& page) {
 }
 
 void MenuItem::open() {
-  later(this, [this] { openPanel(); });
-}
-
-void MenuItem::openWithoutTray() {
   later(this, [this] {
-    if (!QSystemTrayIcon::isSystemTrayAvailable()) openPanel();
+    picks_.opened();
+    panel_->openAsWindow(false);
   });
 }
 
 void MenuItem::ask() {
   later(this, [this] {
     asks_ |= !panel_->isVisible() && QSystemTrayIcon::isSystemTrayAvailable();
+    isAnswered_ = false;
     panel_->comeUp();
   });
 }

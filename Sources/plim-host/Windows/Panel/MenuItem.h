@@ -14,7 +14,6 @@ class MenuItem : public QObject, public MenuWindows {
   void begin(Picks picks, double patience) override;
   void show(const MenuPage& page) override;
   void open() override;
-  void openWithoutTray() override;
   void ask() override;
   void showPill(const std::optional<PillLook>& look) override;
 
@@ -30,6 +29,7 @@ class MenuItem : public QObject, public MenuWindows {
   std::unique_ptr<AgentPill> pill_;
   std::pair<int, bool> state_{-1, false};  ///< devices, and whether something waits
   bool asks_ = false;                      ///< the panel is open for its questions alone
+  bool isAnswered_ = false;                ///< the person answered there since
 };
 
 }  // namespace plim_host

@@ -10,6 +10,7 @@
 #include "plim-host/Windows/Look/Controls.h"
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
+#include "plim-host/Windows/Look/Spoken.h"
 #include "plim-host/Windows/Look/Symbols.h"
 #include "plim-host/Windows/Look/Texts.h"
 #include "plim-host/Windows/Panel/QuestionCard.h"
@@ -240,6 +241,7 @@ void MenuPanel::rowsPlaced() {
 void MenuPanel::place(const QPoint& at) {
   placedAt_ = at;
   shownAt_.reset();
+  page_->verticalScrollBar()->setValue(0);  // what waits stands first
   new_.start();
   QTimer::singleShot(untilManaged, this, [this] {
     if (isVisible()) shownAt_ = pos();
@@ -371,6 +373,7 @@ QWidget* MenuPanel::cards(const MenuPage& page) const {
       auto* settle = small(each.action->title, Kind::primary, each.id.c_str(), [this, each] { picks_.settle(each); });
       items->addWidget(settle, 0, Qt::AlignTop);
     }
+    nameControls(*card, {each.title}, each.action ? each.action->detail.value_or("") : "");
     all->addWidget(card);
   }
   for (const MenuPage::Device& each : page.devices) all->addWidget(device(page, each));
@@ -386,7 +389,6 @@ QWidget* MenuPanel::device(const MenuPage& page, const MenuPage::Device& device)
   name->addWidget(line(device.name, {.weight = QFont::DemiBold}), 1);
   auto* drop = small(page.drop, Kind::outlined, ("drop " + std::to_string(device.link)).c_str(),
                      [this, link = device.link] { picks_.drop(link); });
-  drop->setAccessibleDescription(toQt(device.name));
   name->addWidget(drop);
   items->addLayout(name);
   auto* numbers = new QHBoxLayout;
@@ -395,6 +397,7 @@ QWidget* MenuPanel::device(const MenuPage& page, const MenuPage::Device& device)
   numbers->addWidget(line(device.numbers, {.pixels = 12, .fixed = true}), 1);
   items->addLayout(numbers);
   items->addWidget(line(device.showing, {.pixels = 12, .color = Shade::secondary}));
+  nameControls(*card, {device.name});
   return card;
 }
 
@@ -412,6 +415,7 @@ QWidget* MenuPanel::agent(const MenuPage::Agent& agent) const {
                           [this, stop = !agent.stopped] { picks_.stopAgents(stop); }));
   items->addLayout(status);
   items->addWidget(line(agent.who.empty() ? " " : agent.who, {.pixels = 12, .color = Shade::secondary}));
+  nameControls(*card, {}, agent.who.empty() ? agent.status : agent.status + ". " + agent.who);
   return card;
 }
 

@@ -10,6 +10,8 @@ class QLineEdit;
 
 namespace plim_host {
 
+class MacActionStyle;
+
 /// A question in the panel. It lives as long as the question does, so what the person types there stays. While it has
 /// just come or moved it takes no press: that was meant for what stood there before. Readers of the screen speak it
 /// when it comes, and say with each of its buttons what that answers.
@@ -29,6 +31,10 @@ class QuestionCard : public Card {
   bool eventFilter(QObject* of, QEvent* event) override;
 
  private:
+  class LongText;
+
+  void addTexts(QVBoxLayout& to, int width);
+  void allowOnceRead();
   void press(int64_t button);
   void outline(bool hasKeys);
   QWidget* answers(int width);
@@ -36,6 +42,8 @@ class QuestionCard : public Card {
   const MenuPage::Question question_;
   const Answer answer_;
   QLineEdit* typed_ = nullptr;
+  std::vector<LongText*> long_;
+  std::vector<MacActionStyle*> buttons_;  ///< the first declines
   Rest* rest_ = nullptr;
   QPoint place_;
 };

@@ -42,12 +42,22 @@ int placeOf(const std::string& id, const std::vector<HostOption::Choice>& choice
   return -1;
 }
 
+/// Asks first, where the choice wants that.
+void agree(const HostOption::Choice& choice, const OptionRows& rows, std::function<void()> agreed) {
+  if (!choice.confirm) return agreed();
+  ask(rows.window,
+      {.text = *choice.confirm,
+       .details = choice.detail.value_or(""),
+       .yes = choice.title,
+       .no = say(phrase("취소"), rows.lang),
+       .dangerous = true},
+      std::move(agreed));
+}
+
 /// Each control goes on showing what is chosen until the host took the change.
 QWidget* picker(const HostOption& option, bool menu, OptionRows& rows) {
   const int chosen = placeOf(option.picked(), option.choices);
-  auto pick = [&rows, option, chosen](int place) {
-    if (place != chosen) rows.change(option, option.choices[size_t(place)].id);
-  };
+  auto pick = [&rows, option](int place) { choose(option, option.choices[size_t(place)].id, rows); };
   if (!menu) {
     std::vector<std::string> titles;
     for (const HostOption::Choice& each : option.choices) titles.push_back(each.title);
@@ -69,7 +79,7 @@ QWidget* picker(const HostOption& option, bool menu, OptionRows& rows) {
 
 QWidget* toggle(const HostOption& option, OptionRows& rows) {
   auto* made = new Switch(option.title, option.picked() == "on",
-                          [&rows, option](bool on) { rows.change(option, on ? "on" : "off"); });
+                          [&rows, option](bool on) { choose(option, on ? "on" : "off", rows); });
   made->setObjectName("toggle");
   return made;
 }
@@ -120,6 +130,8 @@ class TextField : public QWidget {
     if (problem == problem_->text()) return;
     problem_->setText(problem);
     problem_->setVisible(!problem.isEmpty());
+    if (!explained_) explained_ = text_->accessibleDescription();
+    text_->setAccessibleDescription(problem.isEmpty() ? *explained_ : problem);
     for (QWidget* above = parentWidget(); above; above = above->parentWidget()) {
       if (auto* list = dynamic_cast<LongList*>(above)) later(list, [list] { list->refit(); });
     }
@@ -153,24 +165,17 @@ class TextField : public QWidget {
   QLineEdit* text_ = nullptr;
   SettingsButton* save_ = nullptr;
   QLabel* problem_ = nullptr;
+  std::optional<QString> explained_;  ///< what is read of the field while there is no problem
 };
 
-/// Asks first, where the choice wants that, and has the owner agree to what is theirs alone.
-void press(QWidget* over, const HostOption& option, const std::string& key, OptionRows& rows) {
+/// Has the owner agree to what is theirs alone.
+void press(const HostOption& option, const std::string& key, OptionRows& rows) {
   const HostOption::Choice choice = *option.action;
-  auto send = [=, &rows] {
+  agree(choice, rows, [=, &rows] {
     rows.answers.await(key);
     if (!choice.owner.value_or(false)) return rows.change(option, choice.id);
     rows.actions.owner(choice, [change = rows.actions.change, id = option.id, choice] { change({id, choice.id}, {}); });
-  };
-  if (!choice.confirm) return send();
-  ask(over,
-      {.text = *choice.confirm,
-       .details = choice.detail.value_or(""),
-       .yes = choice.title,
-       .no = say(phrase("취소"), rows.lang),
-       .dangerous = true},
-      send);
+  });
 }
 
 QWidget* buttons(const HostOption& option, OptionRows& rows) {
@@ -198,8 +203,8 @@ QWidget* buttons(const HostOption& option, OptionRows& rows) {
       rows.actions.askLoginChange(option.id.substr(vaultItem.size()), *option.login);
     });
   }
-  auto* action = add("action", option.action->title, waits,
-                     [=, &rows](const std::string& key) { press(holder->window(), option, key, rows); });
+  auto* action =
+      add("action", option.action->title, waits, [=, &rows](const std::string& key) { press(option, key, rows); });
   action->setToolTip(QString::fromStdString(option.action->detail.value_or("")));
   return holder;
 }
@@ -218,6 +223,12 @@ std::optional<std::string> sentenceOf(const HostOption& option) {
   const std::string value = option.valueTitle();
   const bool isShown = kind == Kind::shown || kind == Kind::button;
   return isShown && Base::characters(value) > longestValue ? std::optional(value) : std::nullopt;
+}
+
+void choose(const HostOption& option, const std::string& id, OptionRows& rows) {
+  const int place = placeOf(id, option.choices);
+  if (id == option.picked() || place < 0) return;
+  agree(option.choices[size_t(place)], rows, [=, &rows] { rows.change(option, id); });
 }
 
 QWidget* optionControl(const HostOption& option, OptionRows& rows) {
@@ -271,7 +282,7 @@ void ChoiceCard::paintEvent(QPaintEvent*) {
   const int border = isChecked() ? 2 : 1;
   QPainter painter(this);
   painter.setRenderHint(QPainter::Antialiasing);
-  painter.setPen(QPen(QColor(isChecked() ? Shade::mint : Shade::line), border));
+  painter.setPen(QPen(QColor(isChecked() ? Shade::mint : Shade::edge), border));
   painter.setBrush(QColor(isChecked() ? Shade::raised : Shade::background));
   const double inset = border / 2.0;
   painter.drawRoundedRect(QRectF(rect()).adjusted(inset, inset, -inset, -inset), 10, 10);

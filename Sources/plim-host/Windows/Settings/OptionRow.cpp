@@ -4,8 +4,10 @@
 #include <QHBoxLayout>
 #include <QPainter>
 
+#include "Base/Text/Text.h"
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/SideBySide.h"
+#include "plim-host/Windows/Look/Spoken.h"
 #include "plim-host/Windows/Look/Symbols.h"
 #include "plim-host/Windows/Look/Texts.h"
 #include "plim-host/Windows/Settings/OptionControls.h"
@@ -23,7 +25,7 @@ constexpr int rowMargin = 16;
 /// A part of the card that a section's rows make up together.
 class CardPart : public QWidget {
  public:
-  explicit CardPart(RowPlace place) : place_(place) {}
+  explicit CardPart(const RowPlace& place) : place_(place) {}
 
  protected:
   void paintEvent(QPaintEvent*) override {
@@ -64,6 +66,10 @@ class RestartMark : public QLabel {
   }
 };
 
+std::string afterRestart(const std::string& next, PlimWords::Lang lang) {
+  return say(phrase("다시 켜면 %@", next.empty() ? "–" : next), lang);
+}
+
 QLayout* titleLine(const HostOption& option, PlimWords::Lang lang) {
   auto* line = new QHBoxLayout;
   line->setSpacing(8);
@@ -74,7 +80,7 @@ QLayout* titleLine(const HostOption& option, PlimWords::Lang lang) {
   }
   line->addWidget(wrapped(option.title));
   if (const std::optional<std::string> next = option.nextTitle()) {
-    line->addWidget(new RestartMark(say(phrase("다시 켜면 %@", next->empty() ? "–" : *next), lang)));
+    line->addWidget(new RestartMark(afterRestart(*next, lang)));
   }
   line->addStretch();
   return line;
@@ -93,7 +99,7 @@ std::optional<std::string> explanation(const HostOption& option) {
   return option.how;
 }
 
-QWidget* lineRow(const HostOption& option, RowPlace place, OptionRows& rows) {
+QWidget* lineRow(const HostOption& option, const RowPlace& place, OptionRows& rows) {
   auto* part = new CardPart(place);
   auto* holder = new QWidget;
   QVBoxLayout* texts = column(holder, 0, 3);
@@ -112,7 +118,7 @@ QWidget* lineRow(const HostOption& option, RowPlace place, OptionRows& rows) {
   return part;
 }
 
-QWidget* cardsRow(const HostOption& option, RowPlace place, OptionRows& rows) {
+QWidget* cardsRow(const HostOption& option, const RowPlace& place, OptionRows& rows) {
   auto* part = new CardPart(place);
   QVBoxLayout* all = column(part, rowMargin, 10);
   all->addLayout(titleLine(option, rows.lang));
@@ -122,9 +128,8 @@ QWidget* cardsRow(const HostOption& option, RowPlace place, OptionRows& rows) {
   grid->setColumnStretch(1, 1);
   for (int at = 0; at < int(option.choices.size()); at++) {
     const HostOption::Choice& choice = option.choices[size_t(at)];
-    auto* card = new ChoiceCard(choice, choice.id == option.picked(), [&rows, option, id = choice.id] {
-      if (id != option.picked()) rows.change(option, id);
-    });
+    auto* card = new ChoiceCard(choice, choice.id == option.picked(),
+                                [&rows, option, id = choice.id] { choose(option, id, rows); });
     grid->addWidget(card, at / 2, at % 2);
   }
   all->addLayout(grid);
@@ -133,8 +138,15 @@ QWidget* cardsRow(const HostOption& option, RowPlace place, OptionRows& rows) {
 
 }  // namespace
 
-QWidget* optionRow(const HostOption& option, RowPlace place, OptionRows& rows) {
-  return option.control().kind == Kind::cards ? cardsRow(option, place, rows) : lineRow(option, place, rows);
+QWidget* optionRow(const HostOption& option, const RowPlace& place, OptionRows& rows) {
+  QWidget* made = option.control().kind == Kind::cards ? cardsRow(option, place, rows) : lineRow(option, place, rows);
+  std::vector<std::string> explained;
+  if (option.choices.empty()) explained.push_back(option.valueTitle());
+  if (const auto next = option.nextTitle()) explained.push_back(afterRestart(*next, rows.lang));
+  explained.push_back(explanation(option).value_or(""));
+  std::erase(explained, "");
+  nameControls(*made, {place.section, option.title}, Base::joined(explained, ". "));
+  return made;
 }
 
 }  // namespace plim_host

@@ -12,6 +12,7 @@ namespace plim_host {
 
 /// What the rows of the settings window share.
 struct OptionRows {
+  QWidget* window;
   PlimWords::Lang lang;
   SettingsActions actions;
   HostAnswers answers;
@@ -36,10 +37,11 @@ struct OptionRows {
 /// Where a row stands in its card.
 struct RowPlace {
   bool first = true, last = true;
+  std::string section = {};  ///< its title
   bool operator==(const RowPlace&) const = default;
 };
 
 /// One option: what it is, how it stands, and the one control that its fields ask for.
-QWidget* optionRow(const PlimProtocol::HostOption& option, RowPlace place, OptionRows& rows);
+QWidget* optionRow(const PlimProtocol::HostOption& option, const RowPlace& place, OptionRows& rows);
 
 }  // namespace plim_host

@@ -32,7 +32,8 @@ void SettingsButton::refresh() {
   } else {
     turning_.stop();
   }
-  setAccessibleDescription(waits ? QString::fromStdString(working_) : QString());
+  if (waits) explained_ = accessibleDescription();
+  setAccessibleDescription(waits ? QString::fromStdString(working_) : explained_);
   update();
 }
 

@@ -26,6 +26,7 @@ class SettingsButton : public MacActionStyle {
  private:
   HostAnswers& answers_;
   const std::string key_, working_;
+  QString explained_;  ///< what is read while it does not wait
   QBasicTimer turning_;
   int angle_ = 0;
 };

@@ -79,7 +79,8 @@ std::vector<LongList::Item> SettingsPage::items(std::shared_ptr<const Sections> 
       above = 8;
     }
     for (const HostOption& option : section.rows) {
-      const RowPlace place{&option == &section.rows.front(), &option == &section.rows.back()};
+      const RowPlace place{&option == &section.rows.front(), &option == &section.rows.back(),
+                           section.title.value_or("")};
       const auto before = drawn_.find(option.id);
       const bool same = before != drawn_.end() && before->second.place == place && *before->second.option == option;
       drawn.try_emplace(option.id, Drawn{&option, place});

@@ -30,7 +30,8 @@ QWidget* upright() {
 SettingsView::SettingsView(const SettingsGround& ground, const SettingsActions& actions, std::function<void()> closed)
     : model_{.first = say(phrase("먼저 할 일"), ground.lang)},
       closed_(std::move(closed)),
-      rows_{.lang = ground.lang,
+      rows_{.window = this,
+            .lang = ground.lang,
             .actions = actions,
             .answers = HostAnswers(ground.pressWait),
             .kept = [this](const auto& row) { return model_.state->options.kept(row); }},
@@ -66,6 +67,8 @@ void SettingsView::draw(std::shared_ptr<const SettingsShown> shown) {
   model_.state = std::move(shown);
   draw();
 }
+
+void SettingsView::focusPage() const { sidebar_->focus(model_.shown().value_or("")); }
 
 void SettingsView::draw() {
   rows_.answers.came(model_.state->answered);

@@ -19,6 +19,8 @@ class SettingsView : public QWidget {
   ~SettingsView() override;
 
   void draw(std::shared_ptr<const SettingsShown> shown);
+  /// Gives the keyboard to the page that shows, in the list of pages.
+  void focusPage() const;
   /// Of the latest call for the window, in place of the first's.
   void setHistory(std::function<void(const PlimProtocol::HistoryAsk&)> history) { history_ = std::move(history); }
 

@@ -17,7 +17,9 @@ void SettingsWindows::show(std::shared_ptr<const SettingsShown> shown, const Set
     view_->setHistory(actions.history);
     view_->draw(shown);
     actions.wanted();
+    const bool isOpened = !view_->isVisible();
     bringToFront(*view_);
+    if (isOpened) view_->focusPage();
   });
 }
 

@@ -26,12 +26,16 @@ class PageButton : public QPushButton {
       : QPushButton(QString::fromStdString(title)), drawing_(std::move(drawing)), count_(count) {
     setObjectName("page");
     setCheckable(true);
-    setAutoExclusive(true);  // arrows go from page to page, and the next Tab leads into the page
-    setChecked(selected);
     setAutoDefault(false);
     if (count > 0) setAccessibleDescription(QString::number(count));
-    setType(*this, {.weight = selected ? QFont::DemiBold : QFont::Normal});
+    select(selected);
     onPick(*this, std::move(pressed));
+  }
+  void select(bool selected) {
+    setAutoExclusive(false);  // each is told
+    showChosen(*this, selected);
+    setAutoExclusive(true);  // arrows go from page to page, and the next Tab leads into the page
+    setType(*this, {.weight = selected ? QFont::DemiBold : QFont::Normal});
   }
   QSize sizeHint() const override { return {sidebarWidth, buttonHeight}; }
 
@@ -128,11 +132,13 @@ void Sidebar::draw(const SettingsModel& model) {
   std::vector<LongList::Item> items;
   auto add = [&](const std::string& title, const std::string& drawing, size_t count) {
     const bool selected = shown == title;
-    items.push_back({.key = title, .above = items.empty() ? 0 : 2, .height = buttonHeight, .make = [=, this] {
-                       // An arrow picks a page before the keyboard has moved there; drawn anew, it would stay behind.
-                       return new PageButton(title, drawing, count, selected,
-                                             [=, this] { later(pages_, [=, this] { picked_(title); }); });
-                     }});
+    // One that is drawn anew while an arrow leads there is not read out.
+    const bool isNew = std::exchange(counts_[title], count) != count;
+    items.push_back(
+        {.key = title, .changed = isNew, .above = items.empty() ? 0 : 2, .height = buttonHeight, .make = [=, this] {
+           return new PageButton(title, drawing, count, selected,
+                                 [=, this] { later(pages_, [=, this] { picked_(title); }); });
+         }});
   };
   const size_t waiting = model.state->options.waiting().size();
   if (waiting > 0) add(model.first, "circle-alert", waiting);
@@ -141,6 +147,7 @@ void Sidebar::draw(const SettingsModel& model) {
     if (waiting > 0 && items.size() == 2) items.back().above = 8;
   }
   pages_->hold(std::move(items));
+  for (PageButton* each : pages_->findChildren<PageButton*>()) each->select(shown == each->text().toStdString());
 }
 
 }  // namespace plim_host

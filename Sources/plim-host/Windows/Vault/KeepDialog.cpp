@@ -24,7 +24,9 @@ QLabel* hint() {
   return made;
 }
 
-void say(QLabel& label, const KeepForm::Hint& hint) {
+/// Beside the field, and to those who hear it.
+void say(QLabel& label, QWidget& field, const KeepForm::Hint& hint) {
+  field.setAccessibleDescription(toQt(hint.text));
   setType(label, {.pixels = hintPixels, .color = hint.isFault ? Shade::amber : Shade::secondary});
   label.setText(toQt(hint.text));
 }
@@ -182,10 +184,10 @@ void KeepDialog::follow() {
   valueLabel_->setText(toQt(form_->text(chosen_ == Typed::login ? "암호" : "값")));
   value_->setAccessibleName(valueLabel_->text());
   const KeepForm::Hints hints = form_->hints(typed());
-  say(*nameHint_, hints.name);
-  say(*valueHint_, hints.value);
-  say(*sitesHint_, hints.sites);
-  say(*oneTimeHint_, hints.oneTime);
+  say(*nameHint_, *name_, hints.name);
+  say(*valueHint_, *value_, hints.value);
+  say(*sitesHint_, *sites_, hints.sites);
+  say(*oneTimeHint_, *oneTime_, hints.oneTime);
   keep_->setEnabled(hints.isReady && !isSent_);
   fit();
 }
@@ -209,6 +211,7 @@ void KeepDialog::send(const VaultCommand& keeping) {
       cancel_->setText(toQt(form_->text("닫기")));
     } else {
       wait(false);
+      keep_->setAccessibleDescription(toQt(outcome.said));
       keep_->setFocus();  // which "Cancel" got meanwhile
     }
     setParagraph(*problem_, outcome.said);

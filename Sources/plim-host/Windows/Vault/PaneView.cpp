@@ -4,12 +4,15 @@
 #include <QDialog>
 #include <QLineEdit>
 #include <QMenu>
+#include <QPainter>
 
+#include "Base/ByKind.h"
 #include "plim-host/Windows/Look/ChoiceMenu.h"
 #include "plim-host/Windows/Look/Controls.h"
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/Questions.h"
 #include "plim-host/Windows/Look/SideBySide.h"
+#include "plim-host/Windows/Look/Spoken.h"
 #include "plim-host/Windows/Look/Symbols.h"
 #include "plim-host/Windows/Look/Texts.h"
 
@@ -52,6 +55,11 @@ QWidget* named(const std::string& title, const std::string& about) {
   return both;
 }
 
+void askFirst(QWidget* over, const Vault& vault, const VaultCommand::Question& question, std::function<void()> agreed) {
+  ask(over->window(), {.text = question.text, .yes = question.yes, .no = vault->text("취소"), .dangerous = true},
+      std::move(agreed));
+}
+
 /// Does what was picked, once the person agreed or typed a name where it asks for that.
 void carryOut(QWidget* over, const Vault& vault, const VaultCommand& command) {
   if (command.named) {
@@ -59,10 +67,7 @@ void carryOut(QWidget* over, const Vault& vault, const VaultCommand& command) {
                    [vault, named = command.named](const std::string& name) { named(name, vault.reply()); });
   }
   const auto run = [vault, run = command.run] { run(vault.reply()); };
-  if (!command.question) return run();
-  ask(over->window(),
-      {.text = command.question->text, .yes = command.question->yes, .no = vault->text("취소"), .dangerous = true},
-      run);
+  command.question ? askFirst(over, vault, *command.question, run) : run();
 }
 
 /// Makes the rows of one section.
@@ -77,7 +82,7 @@ class RowMaker {
       value->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
       line_.addWidget(value, 2);
     }
-    if (fact.button) addButton(*fact.button, fact.button->title + " " + fact.label);
+    if (fact.button) addButton(*fact.button, fact.label);
   }
 
   void operator()(const VaultPane::Remark& remark) const {
@@ -86,15 +91,17 @@ class RowMaker {
 
   void operator()(const VaultPane::Entry& entry) const {
     line_.addWidget(wrapped(entry.name), 1);
-    auto* remove = new SymbolButton("circle-minus", entry.remove.title + " " + entry.name);
+    auto* remove = new SymbolButton("circle-minus", entry.remove.title);
     connect(*remove, entry.remove);
     line_.addWidget(remove);
   }
 
   void operator()(const VaultPane::Switch& row) const {
     line_.addWidget(named(row.label, row.details), 1);
-    auto* control =
-        new Switch(row.label, row.on, [vault = vault_, flip = row.flip](bool on) { flip(on, vault.reply()); });
+    auto* control = new Switch(row.label, row.on, [row, vault = vault_, over = line_.parentWidget()](bool on) {
+      const auto flip = [=] { row.flip(on, vault.reply()); };
+      on&& row.question ? askFirst(over, vault, *row.question, flip) : flip();
+    });
     control->setObjectName(toQt(row.label));
     line_.addWidget(control);
   }
@@ -113,25 +120,21 @@ class RowMaker {
   }
 
   void operator()(const VaultCommand& command) const {
-    addButton(command, command.title);
+    addButton(command, "");
     line_.addStretch();
   }
 
  private:
-  void addButton(const VaultCommand& command, const std::string& name) const {
+  /// The keyboard finds a control again by its object's name when the pane is drawn anew.
+  void addButton(const VaultCommand& command, const std::string& about) const {
     auto* button = new MacActionStyle(command.title, Kind::secondary, Size::small);
-    describe(*button, name);
+    button->setObjectName(toQt(command.title + " " + about));
     connect(*button, command);
     line_.addWidget(button);
   }
   void connect(QPushButton& button, const VaultCommand& command) const {
     QObject::connect(&button, &QPushButton::clicked, &button,
                      [button = &button, vault = vault_, command] { carryOut(button, vault, command); });
-  }
-  /// The keyboard finds it again by this name when the pane is drawn anew.
-  static void describe(QWidget& control, const std::string& name) {
-    control.setAccessibleName(toQt(name));
-    control.setObjectName(toQt(name));
   }
 
   using Pick = std::function<void(int)>;
@@ -142,7 +145,7 @@ class RowMaker {
   }
   static QWidget* box(const VaultPane::Picker& row, const Pick& pick) {
     auto* box = new ChoiceMenu(row.label);
-    describe(*box, row.label);
+    box->setObjectName(toQt(row.label));
     for (const std::string& each : row.choices) box->addItem(toQt(each));
     const int chosen = int(row.chosen);
     box->setCurrentIndex(chosen);
@@ -160,7 +163,17 @@ class RowMaker {
   QHBoxLayout& line_;
 };
 
-QWidget* sectionView(const Vault& vault, const VaultPane::Section& section) {
+/// What the row is about; empty where its control says that.
+std::string labelOf(const VaultPane::Row& row) {
+  return std::visit(Base::ByKind{[](const VaultPane::Entry& it) { return it.name; },
+                                 [](const Base::OneOf<VaultPane::Remark, VaultPane::Menu, VaultCommand> auto&) {
+                                   return std::string();
+                                 },
+                                 [](const auto& it) { return it.label; }},
+                    row);
+}
+
+QWidget* sectionView(const Vault& vault, const std::string& title, const VaultPane::Section& section) {
   auto* view = new QWidget;
   auto* content = column(view, 0, 6);
   if (!section.title.empty()) {
@@ -176,6 +189,7 @@ QWidget* sectionView(const Vault& vault, const VaultPane::Section& section) {
     inside->setContentsMargins(rowMargin, 6, rowMargin, 6);
     inside->setSpacing(12);
     std::visit(RowMaker(vault, *inside), each);
+    nameControls(*line, {title, section.title, labelOf(each)}, section.foot);
     rows->addWidget(line);
   }
   content->addWidget(card);
@@ -187,7 +201,7 @@ QWidget* paneView(const Vault& vault, const VaultPane& pane) {
   auto* view = new QWidget;
   auto* content = column(view, paneMargin, 18);
   content->addWidget(wrapped(pane.title, {.pixels = 20, .weight = QFont::Bold}));
-  for (const VaultPane::Section& each : pane.sections) content->addWidget(sectionView(vault, each));
+  for (const VaultPane::Section& each : pane.sections) content->addWidget(sectionView(vault, pane.title, each));
   content->addStretch();
   view->setMaximumWidth(widestPane);
   return new ScrollPage(view);
@@ -245,8 +259,25 @@ QPushButton* menuButton(const Vault& vault, const VaultPane::Menu& menu) {
   return button;
 }
 
+/// The keyboard gets there, so that it is read out.
+class NoticeView : public QWidget {
+ public:
+  explicit NoticeView(const VaultBrowser::Notice& notice) {
+    setFocusPolicy(Qt::StrongFocus);
+    setAccessibleName(toQt(notice.title));
+    setAccessibleDescription(toQt(notice.details));
+  }
+
+ protected:
+  void paintEvent(QPaintEvent*) override {
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    drawFocus(painter, *this, 8);
+  }
+};
+
 QWidget* noticeView(const VaultBrowser::Notice& notice) {
-  auto* view = new QWidget;
+  auto* view = new NoticeView(notice);
   auto* content = column(view, 24, 8);
   content->addStretch();
   auto* picture = new QLabel;

@@ -22,6 +22,7 @@ QLayout* rowOf(const RevealedItem::Part& part, const RevealedItem& item) {
   line->addWidget(name);
   auto* value = new SecretText(part.value, item.clears);
   value->setFixedWidth(valueWidth);
+  value->setAccessibleName(toQt(part.label));
   line->addWidget(value);
   auto* copy = new MacActionStyle(item.copy, MacActionStyle::Kind::secondary, MacActionStyle::Size::small);
   copy->setAccessibleName(toQt(item.copy + " " + part.label));

@@ -13,6 +13,7 @@
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/SearchField.h"
 #include "plim-host/Windows/Look/Spinner.h"
+#include "plim-host/Windows/Look/Spoken.h"
 #include "plim-host/Windows/Look/Texts.h"
 #include "plim-host/Windows/Vault/PaneView.h"
 #include "plim-host/Windows/Vault/RowTree.h"
@@ -20,8 +21,8 @@
 namespace plim_host {
 namespace {
 
-constexpr QSize windowSize(1200, 760), leastSize(860, 520);
-constexpr int leastShelves = 200, leastList = 300;
+constexpr QSize windowSize(1200, 760), leastSize(764, 400);
+constexpr int leastShelves = 168, leastList = 240;
 constexpr int whileMenuIsOpen = 100;  // ms until a look whether it still is
 
 void clear(QLayout& layout) {
@@ -216,7 +217,12 @@ void VaultWindow::fillList() {
     column(waiting, 0, 0)->addWidget(new Spinner, 0, Qt::AlignCenter);
     listPages_->setCurrentIndex(listPages_->addWidget(waiting));
   }
-  if (list.notice) listPages_->setCurrentIndex(listPages_->addWidget(noticeView(*list.notice)));
+  if (list.notice) {
+    const bool hadKeys = list_->hasFocus();
+    QWidget* notice = noticeView(*list.notice);
+    listPages_->setCurrentIndex(listPages_->addWidget(notice));
+    if (hadKeys) notice->setFocus();
+  }
   fillOffers(list);
   fillBar();
   isFilling_ = false;
@@ -239,8 +245,8 @@ void VaultWindow::fillOffers(const VaultBrowser::List& list) {
     inside->addLayout(texts, 1);
     auto* take = new MacActionStyle(each.take.title, MacActionStyle::Kind::secondary, MacActionStyle::Size::small,
                                     [hand = inHand(), run = each.take.run] { run(hand.reply()); });
-    take->setAccessibleName(toQt(each.take.title + " " + each.title));
     inside->addWidget(take);
+    nameControls(*line, {each.title}, each.items);
     rows->addWidget(line);
   }
   auto* page = new ScrollPage(card);

@@ -1,4 +1,4 @@
-#include "PlimHost/Person/SettingsGuard.h"
+#include "PlimHost/Settings/SettingsGuard.h"
 
 #include <fcntl.h>
 #include <fmt/format.h>
@@ -12,42 +12,11 @@
 #include "Base/Files/Settled.h"
 #include "Base/Text/Text.h"
 #include "Base/Threads/Unbound.h"
-#include "PlimHost/Person/SettingsChange.h"
+#include "PlimHost/Settings/SettingFiles.h"
+#include "PlimHost/Settings/SettingsChange.h"
 
 namespace plim_host {
 namespace {
-
-/// Those that say what agents may do, who is let in, who answers for the person, and how the host is started.
-constexpr std::string_view guardedFiles[] = {"shell.json",
-                                             "approvals.json",
-                                             "browser.json",
-                                             "launch.json",
-                                             "vault.json",
-                                             "secrets.json",
-                                             "remote-door.json",
-                                             "devices.json",
-                                             "stop.json",
-                                             "pairing-offer.json",
-                                             "mcp-token",
-                                             "mcp-agent-keys.json",
-                                             "mcp-grants.json",
-                                             "mcp-pairs.json",
-                                             "mcp-handoff-keys.json",
-                                             "services.json",
-                                             "trails.json",
-                                             "keychain-groups.json",
-                                             "approval-queue.json",
-                                             "review-devices.json",
-                                             "vault-input.json",
-                                             "unlock.json",
-                                             "loosened.json",
-                                             "mcp-peers.json",
-                                             "tracer.json",
-                                             "update.json",
-                                             "service.json",
-                                             "app.plim.mac.plist",
-                                             "forgotten-devices.json"};
-// These let nobody do more: host-run.json, ids.json, open-asks.json, pushes.json, relay.json, screen.json.
 
 constexpr double patience = 0.2;  // seconds for whoever is writing a file
 
@@ -142,10 +111,12 @@ void SettingsGuard::put(const Base::Path& file, const Text& text) const {
 
 SettingsGuard::SettingsGuard(Services services) : services_(std::move(services)) {
   const double until = Base::monotonicClock().now() + patience;
-  for (std::string_view name : guardedFiles) known_.emplace(name, Known{read(services_.folder / name, until).text, ""});
+  for (const auto& [name, about] : settingFiles()) {
+    known_.emplace(name, Known{read(services_.folder / name, until).text, ""});
+  }
 }
 
-constexpr double rest = 1;  // seconds after a failure: each try changes the folder, which leads to a look
+constexpr double restAfterFailure = 1;  // seconds after a failure: each try changes the folder, which leads to a look
 
 void SettingsGuard::look() {
   const Base::Clock& clock = Base::monotonicClock();
@@ -161,7 +132,7 @@ void SettingsGuard::look() {
     }
   }
   if (!failure_) return;
-  restsUntil_ = clock.now() + rest;
+  restsUntil_ = clock.now() + restAfterFailure;
   lookLater();
   throw Base::FileError(*failure_);
 }
@@ -171,7 +142,7 @@ void SettingsGuard::lookLater() {
   if (std::exchange(isLookDue_, true)) return;
   const Base::Unbound own;
   asking_.start([this] {
-    if (!Base::pause(Base::monotonicClock(), rest)) return;
+    if (!Base::pause(Base::monotonicClock(), restAfterFailure)) return;
     {
       Base::Monitor::Hold hold(monitor_);
       isLookDue_ = false;

@@ -1,55 +1,13 @@
-#pragma once
-
-#include <string_view>
-
-#include "PlimBrowserEngine/Looking/SignScript.h"
-
-/// For scripts in pages: whether a press on what lies at a point, `hit`, is one on the element `e`.
-#define PLIM_REACHES \
-  R"(
-  const around = x => x.parentElement || (x.getRootNode().host || null);
-  const holds = (x, inner) => { for (; inner; inner = around(inner)) if (inner === x) return true; return false; };
-  const elementOf = it => it.nodeType === 1 ? it : around(it) || it.getRootNode().host;
-  // Whether people see through all of it within that box.
-  const isClear = (e, box) => {
-    for (; e && e !== box; e = around(e)) {
-      const style = getComputedStyle(e);
-      const isPainted = !/, 0\)$/.test(style.backgroundColor) || style.backgroundImage !== 'none';
-      if (isPainted || Array.from(e.childNodes).some(it => it.nodeType === 3 && it.data.trim())) return false;
-    }
-    return !!e;
-  };
-  const reaches = (e, hit) => {
-    const pressed = 'a[href],area,button,summary,label,option,[onclick],[role=button],[role=link],[role=checkbox],' +
-      '[role=switch],[role=radio],[role=tab],[role=option],[role^=menuitem],[role=treeitem]';
-    if (holds(e, hit)) return true;
-    const label = hit.closest('label'), its = e.closest('label');
-    if (label && label.control && (label.control === e || holds(label, e))) return true;
-    if (its && its.control === hit) return true;
-    const through = getComputedStyle(e).pointerEvents === 'none';
-    if (!holds(hit, e)) {  // the cells of a sheet lie over the canvas that draws them
-      if (through && hit.nodeName === 'CANVAS') return holds(around(hit), e);
-      return e.nodeName === 'CANVAS' && !hit.closest(pressed) && isClear(hit, around(e));
-    }
-    if (through && e.matches('input[role=combobox]')) return true;  // the box around it opens its list
-    // What lies around it counts within the same control, and in an editor that draws its lines by itself.
-    return !e.matches(pressed) && (!!hit.closest(pressed) || ['pointer', 'text'].includes(getComputedStyle(hit).cursor));
-  };
-)"
-
-namespace PlimBrowserEngine::Scripts {
-
-/// Runs in each frame from its start, where the page's own scripts do not reach: an agent's press goes to the element
-/// that it is for, or to nothing, whatever the page has changed since it was aimed. `presses.await(element, sign, way)`
-/// names the element, `presses.end()` tells what became of it: "taken", "missed", "half" when the page changed it while
-/// the button was down, or "unseen" when nothing was pressed in its frame. The way is "press", "drag", of which only
-/// the beginning counts, or "hover".
-///
-/// What the page changes in answer to the pointer is no reason to keep a press from it: a button may say something else
-/// as soon as the pointer is over it, and a list may be drawn anew for the row that was chosen.
-inline constexpr std::string_view guardPresses = R"((() => {
+// Runs in each frame from its start, where the page's own scripts do not reach: an agent's press goes to the element
+// that it is for, or to nothing, whatever the page has changed since it was aimed. `presses.await(element, sign, way)`
+// names the element, `presses.end()` tells what became of it: "taken", "missed", "half" when the page changed it while
+// the button was down, or "unseen" when nothing was pressed in its frame. The way is "press", "drag", of which only
+// the beginning counts, or "hover".
+//
+// What the page changes in answer to the pointer is no reason to keep a press from it: a button may say something else
+// as soon as the pointer is over it, and a list may be drawn anew for the row that was chosen.
+function guardPresses() {
   if (globalThis.presses) return;
-)" PLIM_REACHES PLIM_SIGN R"(
   let awaited = null, swallows = false;
   const isThere = ({element, sign, at}) => {
     if (!element.isConnected || !saysStill(element, sign)) return false;
@@ -117,6 +75,10 @@ inline constexpr std::string_view guardPresses = R"((() => {
       return !its ? 'missed' : its.end || (its.way !== 'hover' ? 'unseen' : its.event ? 'missed' : 'taken');
     }
   };
-})())";
+}
 
-}  // namespace PlimBrowserEngine::Scripts
+// Frames of other sites, and pages that were there before their tab, do not have the guard from their start.
+function awaitPress(sign, way) {
+  guardPresses();
+  presses.await(this, sign, way);
+}

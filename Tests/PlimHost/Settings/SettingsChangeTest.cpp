@@ -1,4 +1,4 @@
-#include "PlimHost/Person/SettingsChange.h"
+#include "PlimHost/Settings/SettingsChange.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Base/Files/JSONFile.h"
+#include "PlimHost/Person/PersonFile.h"
 
 /// Whether the person has stopped all agents: the file stop.json. It outlives the host, so that agents who were told to
 /// wait for the person still wait after a crash or an update.
@@ -12,7 +12,7 @@ struct Settings {
 };
 BASE_JSON(Settings);
 
-Base::JSONFile<Settings> file();
+const PersonFile<Settings>& file();
 
 /// The switch as it was left. One that cannot be read counts as on, and the log says so.
 bool load();

@@ -1,23 +1,19 @@
-#include "PlimHost/Person/StopFile.h"
+#include "PlimHost/Settings/StopFile.h"
 
 #include "Base/Files/NotFlushed.h"
-#include "PlimCore/Files/PlimFolder.h"
-#include "PlimHost/Log/Log.h"
 
 namespace plim_host::StopFile {
 
 BASE_FIELDS(Settings) { field("stopped", it.stopped); }
 
-Base::JSONFile<Settings> file() { return PlimCore::PlimFolder::file<Settings>("stop.json"); }
-
-bool load() {
-  try {
-    return file().read().value_or(Settings()).stopped;
-  } catch (const std::exception& error) {
-    logLine(std::string("stop.json: ") + error.what() + "; agents stay stopped until it is mended or removed");
-    return true;
-  }
+const PersonFile<Settings>& file() {
+  static const PersonFile<Settings> file({.name = "stop.json",
+                                          .whenUnreadable = {.stopped = true},
+                                          .then = "agents stay stopped until it is mended or removed"});
+  return file;
 }
+
+bool load() { return file().load().stopped; }
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "PlimHost/Person/CommandLeave.h"
+#include "PlimHost/Settings/CommandLeave.h"
 
 #include <fmt/format.h>
 #include <unistd.h>

@@ -1,4 +1,4 @@
-#include "PlimHost/Person/SettingsGuard.h"
+#include "PlimHost/Settings/SettingsGuard.h"
 
 #include <gtest/gtest.h>
 #include <sys/fsuid.h>

@@ -1,13 +1,7 @@
-#pragma once
-
-#include <string_view>
-
-namespace PlimBrowserEngine::Scripts {
-
-/// Runs in each page from its start, where the page's own scripts do not reach. Many pages tell of a failure only in a
-/// message that goes away by itself, often before an agent looks again. `messages.passed()` gives those that came since
-/// and are gone; `messages.forget()` leaves out what was said until now.
-inline constexpr std::string_view hearMessages = R"((() => {
+// Runs in each page from its start, where the page's own scripts do not reach. Many pages tell of a failure only in a
+// message that goes away by itself, often before an agent looks again. `messages.passed()` gives those that came since
+// and are gone; `messages.forget()` leaves out what was said until now.
+function hearMessages() {
   if (globalThis.messages || window !== top) return;
   const places = '[role=alert],[role=alertdialog],[role=status],[aria-live=polite],[aria-live=assertive],output,' +
     '[class*=toast i],[class*=snackbar i],[id*=toast i],[id*=snackbar i]';
@@ -60,6 +54,4 @@ inline constexpr std::string_view hearMessages = R"((() => {
       heard.forEach(its => { its.told = true; });
     }
   };
-})())";
-
-}  // namespace PlimBrowserEngine::Scripts
+}

@@ -1,4 +1,4 @@
-#include "PlimHost/Devices/Guards.h"
+#include "PlimHost/Settings/Guards.h"
 
 #include <algorithm>
 #include <functional>
@@ -58,12 +58,12 @@ struct Guard {
 
 /// A field of a setting file, with its values from strict to loose.
 template <class Settings, class Value>
-Guard field(std::string_view id, Phrase name, Settings (*load)(), Base::JSONFile<Settings> (*file)(),
-            Value Settings::*field, std::vector<Value> values) {
-  return {id, std::move(name), [=] { return Level{std::ranges::find(values, load().*field) - values.begin()}; },
+Guard field(std::string_view id, Phrase name, const PersonFile<Settings>& (*file)(), Value Settings::*field,
+            std::vector<Value> values) {
+  return {id, std::move(name), [=] { return Level{std::ranges::find(values, file().load().*field) - values.begin()}; },
           [=](const Loosened& guard) {
             const Value was = values.at(static_cast<size_t>(guard.was));
-            file().change({}, [&](Settings& settings) { settings.*field = was; });
+            file().change([&](Settings& settings) { settings.*field = was; });
           }};
 }
 
@@ -95,28 +95,24 @@ Level vaultLock() {
 // These let agents do no more: browser.ads, flag.port, flag.mcpPort, flag.mapPort, flag.rendezvous, flag.pathLayer,
 // flag.relayOnly, flag.menuBar, update.mode. And agents.trust sets others, which stand here.
 
-TrailsFile::Settings trails() { return {TrailsFile::load()}; }
-
 const std::vector<Guard>& guards() {
   using PlimCore::ApprovalSettings, PlimCore::AutoApproval, PlimCore::BrowserSettings, PlimCore::DialogRule,
       PlimCore::DownloadRule, PlimCore::RevealMode, PlimCore::SecretLevel, PlimCore::SecretRulesFile,
       PlimCore::ShellMode;
   const std::vector<ShellMode> modes = {ShellMode::off, ShellMode::list, ShellMode::ask, ShellMode::all};
   static const std::vector<Guard> all = {
-      field("shell.remote", phrase("원격 에이전트의 셸 명령"), ShellFile::load, ShellFile::file, &ShellSettings::remote,
-            modes),
-      field("shell.local", phrase("이 컴퓨터 에이전트의 셸 명령"), ShellFile::load, ShellFile::file,
-            &ShellSettings::local, modes),
-      field("approvals.auto", phrase("승인 카드 자동 승인"), ApprovalsFile::load, ApprovalsFile::file,
-            &ApprovalSettings::auto_, {AutoApproval::off, AutoApproval::askSecrets, AutoApproval::handsOnly}),
-      field("browser.remote", phrase("원격 에이전트의 plim 브라우저"), BrowserFile::load, BrowserFile::file,
-            &BrowserSettings::remote, {false, true}),
-      field("trails.run", phrase("화면 작업 다시 하기"), trails, TrailsFile::file, &TrailsFile::Settings::run,
+      field("shell.remote", phrase("원격 에이전트의 셸 명령"), ShellFile::file, &ShellSettings::remote, modes),
+      field("shell.local", phrase("이 컴퓨터 에이전트의 셸 명령"), ShellFile::file, &ShellSettings::local, modes),
+      field("approvals.auto", phrase("승인 카드 자동 승인"), ApprovalsFile::file, &ApprovalSettings::auto_,
+            {AutoApproval::off, AutoApproval::askSecrets, AutoApproval::handsOnly}),
+      field("browser.remote", phrase("원격 에이전트의 plim 브라우저"), BrowserFile::file, &BrowserSettings::remote,
+            {false, true}),
+      field("trails.run", phrase("화면 작업 다시 하기"), TrailsFile::file, &TrailsFile::Settings::run,
             {TrailsFile::Run::off, TrailsFile::Run::on}),
-      field("browser.dialog", phrase("페이지가 물으면 (알림·확인 창)"), BrowserFile::load, BrowserFile::file,
-            &BrowserSettings::dialog, {DialogRule::dismiss, DialogRule::ask, DialogRule::accept}),
-      field("browser.download", phrase("파일을 내려받으려 하면"), BrowserFile::load, BrowserFile::file,
-            &BrowserSettings::download, {DownloadRule::refuse, DownloadRule::ask, DownloadRule::save}),
+      field("browser.dialog", phrase("페이지가 물으면 (알림·확인 창)"), BrowserFile::file, &BrowserSettings::dialog,
+            {DialogRule::dismiss, DialogRule::ask, DialogRule::accept}),
+      field("browser.download", phrase("파일을 내려받으려 하면"), BrowserFile::file, &BrowserSettings::download,
+            {DownloadRule::refuse, DownloadRule::ask, DownloadRule::save}),
       {"secrets.level", phrase("키처럼 생긴 값"),
        [] { return Level{int64_t(SecretsFile::rules().level.value_or(SecretLevel::normal))}; },
        [](const Loosened& guard) {

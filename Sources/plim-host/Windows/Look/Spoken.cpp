@@ -1,0 +1,61 @@
+#include "plim-host/Windows/Look/Spoken.h"
+
+#include <QAbstractButton>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <map>
+
+#include "plim-host/Windows/Look/Texts.h"
+
+namespace plim_host {
+namespace {
+
+constexpr const char* ownWord = "plim.word";
+
+bool isControl(const QWidget& widget) {
+  return qobject_cast<const QAbstractButton*>(&widget) || qobject_cast<const QLineEdit*>(&widget) ||
+         qobject_cast<const QComboBox*>(&widget) || qobject_cast<const QPlainTextEdit*>(&widget);
+}
+
+QString wordOf(const QWidget& control) {
+  if (const QVariant kept = control.property(ownWord); kept.isValid()) return kept.toString();
+  const auto* button = qobject_cast<const QAbstractButton*>(&control);
+  return control.accessibleName().isEmpty() && button ? button->text() : control.accessibleName();
+}
+
+using Makers = std::map<const QObject*, std::function<QAccessibleInterface*()>>;
+Makers& makers() {
+  static Makers all;
+  return all;
+}
+
+QAccessibleInterface* madeFor(const QString&, QObject* object) {
+  const auto found = makers().find(object);
+  return found == makers().end() ? nullptr : found->second();
+}
+
+}  // namespace
+
+void nameControls(QWidget& row, const std::vector<std::string>& about, const std::string& explained) {
+  for (QWidget* each : row.findChildren<QWidget*>()) {
+    if (!isControl(*each)) continue;
+    const QString own = wordOf(*each);
+    each->setProperty(ownWord, own);
+    QStringList words;
+    for (const std::string& word : about) words.append(toQt(word));
+    words.append(own);
+    words.removeAll(QString());
+    words.removeDuplicates();
+    each->setAccessibleName(words.join(": "));
+    if (each->accessibleDescription().isEmpty()) each->setAccessibleDescription(toQt(explained));
+  }
+}
+
+void speakAs(QWidget& widget, std::function<QAccessibleInterface*()> made) {
+  [[maybe_unused]] static const bool isInstalled = (QAccessible::installFactory(madeFor), true);
+  makers()[&widget] = std::move(made);
+  QObject::connect(&widget, &QObject::destroyed, [](const QObject* gone) { makers().erase(gone); });
+}
+
+}  // namespace plim_host

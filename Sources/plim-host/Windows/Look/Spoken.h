@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QAccessibleWidget>
+#include <functional>
+#include <string>
+#include <vector>
+
+namespace plim_host {
+
+/// What programs that read the screen say of each control on `row`: what it belongs to, from the widest to the
+/// narrowest, and then its own word. `explained` describes those that are not described yet. Once they all are on it.
+/// Where one holds the other, the last call tells.
+void nameControls(QWidget& row, const std::vector<std::string>& about, const std::string& explained = {});
+
+/// Has `made` tell those programs of the widget, in place of what Qt would. Before it gets a text.
+void speakAs(QWidget& widget, std::function<QAccessibleInterface*()> made);
+
+}  // namespace plim_host
