@@ -1,6 +1,7 @@
 #include "PlimBrowserEngine/Acting/Hands.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "Base/Text/Text.h"
 #include "PlimBrowserEngine/Acting/Keys.h"
@@ -436,7 +437,17 @@ void Hands::checkKept(const Found& element, const std::string& value, const Set&
 void Hands::press(const std::string& session, std::string_view key, int64_t modifiers) {
   const std::optional<PageKey> it = PageKey::named(key, modifiers & shift);
   if (!it) throw BrowserRefused("the plim browser has no key " + std::string(key));
-  press(session, *it, modifiers);
+  // Pages may watch which keys are held, and some look at these alone.
+  std::vector<Connection::Step> down, up;
+  int64_t held = 0;
+  for (const auto& [modifier, each] : heldFor(modifiers)) {
+    up.push_back({"Input.dispatchKeyEvent", each.event("keyUp", held)});
+    down.push_back({"Input.dispatchKeyEvent", each.event("keyDown", held |= modifier)});
+  }
+  down.push_back({"Input.dispatchKeyEvent", it->event("keyDown", modifiers)});
+  down.push_back({"Input.dispatchKeyEvent", it->event("keyUp", modifiers)});
+  std::ranges::move(up | std::views::reverse, std::back_inserter(down));
+  tabs_.callAll(session, std::move(down));
 }
 
 void Hands::press(const std::string& session, const PageKey& key, int64_t modifiers) {
@@ -527,8 +538,9 @@ void Hands::insert(const std::string& tab, const std::string& text) {
     typed_[tab] = {*now, ""};
     return;
   }
-  const bool isIndented = text.find("\n ") != text.npos || text.find("\n\t") != text.npos;
-  if (isIndented && !PlimCore::HiddenInput::current.get() && reader_.run(field, Scripts::paste, {text}) == JSON(true)) {
+  const bool hasLines = text.find('\n') < text.size() - 1 && !PlimCore::HiddenInput::current.get();
+  if (const auto left = hasLines ? reader_.run(field, Scripts::paste, {text}).number() : std::nullopt) {
+    for (int i = 0; i < *left; i++) press(page, "return", 0);
     return;
   }
   bool isSheet = false;

@@ -110,4 +110,11 @@ int64_t modifiersOf(const PlimCore::KeyCombo& combo) {
   return all;
 }
 
+std::vector<std::pair<int64_t, PageKey>> heldFor(int64_t modifiers) {
+  std::vector<std::pair<int64_t, PageKey>> all = {
+      {2, {"Control", "ControlLeft", 17, ""}}, {1, {"Alt", "AltLeft", 18, ""}}, {8, {"Shift", "ShiftLeft", 16, ""}}};
+  std::erase_if(all, [&](const auto& each) { return !(modifiers & each.first); });
+  return all;
+}
+
 }  // namespace PlimBrowserEngine

@@ -4,6 +4,8 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 #include "Base/JSON/JSON.h"
 
@@ -30,5 +32,7 @@ struct PageKey {
 
 /// As the browser counts them: alt 1, control 2, meta 4, shift 8. "cmd" is control here, as shortcuts are written.
 int64_t modifiersOf(const PlimCore::KeyCombo& combo);
+/// The keys that are held down for these modifiers, each with its own.
+std::vector<std::pair<int64_t, PageKey>> heldFor(int64_t modifiers);
 
 }  // namespace PlimBrowserEngine

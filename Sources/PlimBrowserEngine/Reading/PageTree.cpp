@@ -586,7 +586,9 @@ class Builder {
     const std::string_view field = beginning(it.value.value_or(""), mostText);
     if (role == "AXSecureTextField") return field.empty() && (it.value || words(at, index, false).empty()) ? "" : "•";
     if (role == "AXCheckBox" || role == "AXRadioButton" || role == "AXSwitch") {
-      const std::optional<std::string_view> said = page.attribute(index, "aria-checked");
+      std::optional<std::string_view> said = page.attribute(index, "aria-checked");
+      if (!said) said = page.attribute(index, "aria-pressed");
+      if (!said && it.name != "INPUT") return std::nullopt;
       // Where a page draws the control itself, the box that it keeps out of sight need not know.
       const Rect box = page.bounds(index);
       const bool isDrawn = it.name != "INPUT" || (said && box.width <= 0 && box.height <= 0);

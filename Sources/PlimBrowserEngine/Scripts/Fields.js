@@ -70,7 +70,10 @@ async function setValue(value, sign) {
       !e.dispatchEvent(new ClipboardEvent('paste', {clipboardData, ...told}));
     return isTaken ? {} : {no: 'its page draws the text by itself; select it and type'};
   }
-  if (!e.select && !e.isContentEditable) return {no: 'it takes no value'};
+  if (!e.select && !e.isContentEditable) {
+    const opens = e.closest('[role=combobox],[aria-haspopup]:not([aria-haspopup=false])');
+    return {no: opens ? 'it opens by a press: click it, then what it shows' : 'it takes no value'};
+  }
   const select = () => {
     if (!isIn(e)) e.focus();
     if (!isIn(e)) return false;

@@ -107,16 +107,23 @@ async function insertEach(text) {
   return putEach(this, text);
 }
 
-// Gives an editor of code several lines at once, as a paste does: to each Return it adds blanks of its own. False when
-// the page did not take them so.
+// Gives a field several lines at once, as a paste does: to each Return many editors add something of their own, as blanks
+// or the mark of a list. Answers how often Return is still to be pressed at the end, as that may send the text. Nothing for
+// a field of one line, one that the lines would leave, and one with blocks of its own.
 function paste(text) {
   const isCode = /mono|courier|consolas|menlo/i.test(getComputedStyle(this).fontFamily) &&
-    (this.isContentEditable || this.editContext || this.nodeName === 'TEXTAREA') &&
-    this.getAttribute('aria-multiline') !== 'false';  // a terminal runs them one by one
-  if (!isCode || this.getRootNode().activeElement !== this) return false;
+    (this.isContentEditable || this.editContext || this.nodeName === 'TEXTAREA');
+  const isPlain = this.nodeName === 'TEXTAREA' && !text.includes('\t');
+  const runsEach = this.getAttribute('aria-multiline') === 'false';  // as a terminal does
+  const lines = isCode && /\n[ \t]/.test(text) ? text : text.replace(/\n+$/, '');
+  const takes = (isCode || isPlain) && !runsEach && lines.includes('\n');
+  if (!takes || this.getRootNode().activeElement !== this) return null;
   const clipboardData = new DataTransfer();
-  clipboardData.setData('text/plain', text);
-  return !this.dispatchEvent(new ClipboardEvent('paste', {clipboardData, bubbles: true, cancelable: true, composed: true}));
+  clipboardData.setData('text/plain', lines);
+  const told = {clipboardData, bubbles: true, cancelable: true, composed: true};
+  // What the page leaves to the browser, that does for no script.
+  const isDone = !this.dispatchEvent(new ClipboardEvent('paste', told)) || (!this.editContext && put(this, lines));
+  return isDone ? text.length - lines.length : null;
 }
 
 // Puts a whole date or time into the browser's own field for one, as its outline writes it. False for any other text.

@@ -3,6 +3,7 @@
 #include <malloc.h>
 
 #include <algorithm>
+#include <tuple>
 
 #include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
@@ -46,6 +47,12 @@ const AXNode* firstSecret(const AXNode& node, size_t& count) {
 PlimCore::TextPlace placeOf(const Tab& tab) {
   const std::optional<Base::URL> address = Base::URL::parse(tab.url);
   return {.app = PlimCore::PlimBrowser::app(tab.id), .site = address ? address->host : std::nullopt};
+}
+
+/// Whether the page says the same in the same places. The keyboard follows each press.
+bool isSame(const AXNode& one, const AXNode& other) {
+  const auto facts = [](const AXNode& it) { return std::tie(it.role, it.label, it.value, it.selected, it.frame); };
+  return facts(one) == facts(other) && std::ranges::equal(one.children, other.children, isSame);
 }
 
 void eachNode(const AXNode& node, const std::function<void(const AXNode&)>& work) {
@@ -257,6 +264,7 @@ void PrivateBrowser::drag(const std::string& from, const std::string& to) {
   if (selectsPartOfValue(tab)) {
     throw PlimCore::BrowserRefused("a part of a value that you do not see is selected there, so nothing is dragged");
   }
+  const std::optional<AXNode> before = reader_.tree(tab).root;
   onElement(from, [&](const auto& it) {
     const std::optional<AXNode> node = reader_.describe(it.tab, it.object);
     if (node && node->role == "AXSecureTextField") {
@@ -264,6 +272,11 @@ void PrivateBrowser::drag(const std::string& from, const std::string& to) {
     }
     hands_.drag(it, reader_.find(to));
   });
+  const Tab now = tabs_.at(tab);
+  if (!now.stops.empty() || now.turn || !isSame(*before, reader_.tree(tab).root)) return;
+  tabs_.note(tab,
+             "nothing that the page says has changed, so the drag may not have taken: look before you repeat it. What "
+             "cannot be dragged there its own form or menu may move");
 }
 
 void PrivateBrowser::setValue(const std::string& element, const std::string& value, const Place& tab) {

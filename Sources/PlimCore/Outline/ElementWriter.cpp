@@ -33,6 +33,7 @@ class ElementWriter : public RowWriter {
     const bool wraps = node.role == "AXRow" || node.role == "AXCell";
     const bool bare = wraps && words.empty() && !node.selected && !node.focused && node.state.empty();
     if (traits.control) unwrap(before, wraps ? std::string_view(node.role) : std::string_view(), bare);
+    if (node.role == "AXRow") joinRow(before);
   }
 
   bool lastIsText() const { return last() && last()->text.starts_with("AXStaticText"); }

@@ -23,6 +23,8 @@ std::string_view still(std::string_view text) {
   return text;
 }
 
+std::string_view wholeOf(const AXRow& row) { return row.whole.empty() ? row.text : row.whole; }
+
 std::string_view roleOf(std::string_view text) { return text.substr(0, text.find(' ')); }
 
 /// Equal texts get equal numbers, so that lines compare quickly.
@@ -32,7 +34,7 @@ class Numbers {
     std::vector<uint32_t> list;
     list.reserve(rows.size());
     for (const AXRow& row : rows) {
-      list.push_back(known_.try_emplace(still(row.text), static_cast<uint32_t>(known_.size())).first->second);
+      list.push_back(known_.try_emplace(still(wholeOf(row)), static_cast<uint32_t>(known_.size())).first->second);
     }
     return list;
   }
@@ -121,7 +123,8 @@ void write(std::string& out, const Change& change, OutlineView view) {
   if (!out.empty()) out += '\n';
   out += marks[static_cast<size_t>(change.kind)];
   if (change.kind == Change::Kind::gone) {
-    out.append(view == OutlineView::text ? 0 : static_cast<size_t>(change.row->depth), ' ').append(change.row->text);
+    out.append(view == OutlineView::text ? 0 : static_cast<size_t>(change.row->depth), ' ')
+        .append(wholeOf(*change.row));
   } else {
     AXOutline::write(out, *change.row, view);
   }

@@ -113,7 +113,7 @@ void RowWriter::visitFlowing(const AXNode& node, int depth, std::string_view sai
 }
 
 /// Of many that say nothing but their role, as the colours of a palette, the last line stands for the rest.
-void RowWriter::put(AXRow row) {
+void RowWriter::put(AXRow row, const AXNode& node) {
   constexpr size_t most = 12;
   const bool isNameless = row.text.find(' ') == row.text.npos;
   const bool isAlike =
@@ -121,16 +121,29 @@ void RowWriter::put(AXRow row) {
   alike_ = isAlike ? alike_ + 1 : isNameless;
   if (alike_ <= most) {
     rows_.push_back(std::move(row));
+    nodes_.push_back(&node);
   } else {
     lines_--;
     rows_.back().text = fmt::format("{} and {} more without a name, up to e{}", row.text, alike_ - most, row.handle);
   }
 }
 
-void RowWriter::takeBack(std::string_view text) {
-  if (full() || rows_.empty() || rows_.back().text != text) return;
+void RowWriter::dropLast() {
   rows_.pop_back();
+  nodes_.pop_back();
   lines_--;
+}
+
+void RowWriter::joinRow(Mark mark) {
+  if (joins_ || !style_.joinRows || counting_ || lines_ - mark.lines != rows_.size() - mark.rows) return;
+  const auto its = [&](const auto& all) { return std::span(all).subspan(mark.rows); };
+  if (mark.rows >= rows_.size() || !rowLine_.join(its(rows_), its(nodes_), rows_[mark.rows])) return;
+  while (rows_.size() > mark.rows + 1) dropLast();
+  alike_ = 0;
+}
+
+void RowWriter::takeBack(std::string_view text) {
+  if (!full() && !rows_.empty() && rows_.back().text == text) dropLast();
 }
 
 void RowWriter::unwrap(Mark mark, std::string_view role, bool bare) {
@@ -142,7 +155,8 @@ void RowWriter::unwrap(Mark mark, std::string_view role, bool bare) {
     if (inner.text.find(std::string_view(outer.text).substr(role.size())) == std::string::npos) return;
     inner.depth = outer.depth;
     outer = std::move(inner);
-    rows_.pop_back();
+    nodes_[mark.rows] = nodes_.back();
+    return dropLast();
   }
   lines_--;
 }

@@ -9,6 +9,7 @@
 
 #include "PlimCore/Outline/AXOutline.h"
 #include "PlimCore/Outline/Roles.h"
+#include "PlimCore/Outline/RowLine.h"
 
 namespace PlimCore {
 
@@ -30,7 +31,7 @@ class RowWriter {
   template <class Text>
   void add(const AXNode& node, int depth, Text text) {
     lines_++;
-    if (!full()) put({node.handle, depth, text()});
+    if (!full()) put({node.handle, depth, text()}, node);
   }
   /// Whether words were said by the line above: as a whole, or inside of a control as a part of its name.
   bool repeats(std::string_view words, std::string_view said) const {
@@ -48,6 +49,8 @@ class RowWriter {
   /// Leaves out the row that was added at the mark when a single one follows that says all that it says. `bare`: it
   /// says nothing but its role.
   void unwrap(Mark mark, std::string_view role, bool bare);
+  /// Makes one line of a row of a page that was added at the mark, with what is in it.
+  void joinRow(Mark mark);
 
   virtual void element(const AXNode& node, RoleTraits traits, int depth, std::string_view said) = 0;
   /// Whether the texts of such elements of a page of a desktop's browser flow in a line with others.
@@ -69,7 +72,8 @@ class RowWriter {
   const OutlineStyle& style_;
 
  private:
-  void put(AXRow row);
+  void put(AXRow row, const AXNode& node);
+  void dropLast();
   bool fold(const AXNode& node, int depth);
   std::optional<std::string> flowing(const AXNode& node) const;
   void visitFlowing(const AXNode& node, int depth, std::string_view said);
@@ -77,6 +81,8 @@ class RowWriter {
   const size_t most_;
   const bool joins_;  ///< the agents' own browser gives whole lines
   std::vector<AXRow> rows_;
+  std::vector<const AXNode*> nodes_;  ///< of the rows
+  RowLine rowLine_;
   std::vector<Branch> leftOut_;
   size_t lines_ = 0;  ///< with those that found no place
   size_t alike_ = 0;  ///< the last ones that say nothing but the same role

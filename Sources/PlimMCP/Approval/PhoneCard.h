@@ -30,6 +30,7 @@ struct PhoneCard {
   std::optional<PlimCore::CardAsk> asked = {};  ///< for the history, which keeps the text when it is missing
   std::optional<std::string> shown = {};        ///< a text for the person to read
   std::optional<PlimCore::CardField> takes = {};
+  bool mayStayEmpty = false;                       ///< who asks has a text of their own for a field that nobody fills
   std::optional<std::string> tab = {};             ///< of the agent browser
   std::optional<uint32_t> window = {};             ///< of this machine
   std::optional<PlimCore::AutoAnswer> auto_ = {};  ///< what a standing approval may answer

@@ -493,7 +493,8 @@ bool PhoneConfirmer::asksFaceID(const Card& card) const {
 }
 
 std::optional<PlimCore::AutoApproval> PhoneConfirmer::standingMode(const Card& card) const {
-  if (!card.auto_ || card.takes || card.auto_->button >= card.buttons.size()) return std::nullopt;
+  if (!card.auto_ || (card.takes && !card.mayStayEmpty) || card.auto_->button >= card.buttons.size())
+    return std::nullopt;
   PlimCore::AutoApproval mode = services_.standing();
   bool faceID = needsFaceID(card, static_cast<int64_t>(card.auto_->button));
   return PlimCore::AutoApprove::takes(card.auto_->need, mode, faceID) ? std::optional(mode) : std::nullopt;

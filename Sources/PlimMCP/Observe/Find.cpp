@@ -130,8 +130,8 @@ std::optional<std::string> rowOf(const AXNode& node, const AXSnapshot& snapshot,
   const AXNode* row = innermostAround(node, snapshot.root, [](const AXNode& each) { return each.role == "AXRow"; });
   if (!row) return std::nullopt;
   std::string cells;
-  for (const PlimCore::AXRow& each :
-       PlimCore::AXOutline::rows(*row, {runner.policy, runner.filter, snapshot.place(), OutlineView::all, false})) {
+  for (const PlimCore::AXRow& each : PlimCore::AXOutline::rows(
+           *row, {runner.policy, runner.filter, snapshot.place(), OutlineView::all, false, false})) {
     // An outline names a row by its only words, and does not list them again.
     const bool isNameless = each.handle == row->handle && each.text.find('"') == std::string::npos;
     if (isNameless || each.handle == node.handle) continue;

@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "Base/Text/Text.h"
+#include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/OutlineDelta.h"
 #include "PlimCore/Outline/OutlineSection.h"
 #include "PlimCore/Settings/ToolPolicy.h"
@@ -328,7 +329,12 @@ ToolResult outline(CoreRunner& runner, const JSON::Object& arguments, const std:
     constexpr double large = 1.0 / 3;
     return window->frame && mutePart(*window, window->frame->width * window->frame->height) > large;
   });
-  if ((isMute || isPartly) && !answer.contains("note")) {
+  if (isMute && PlimCore::PlimBrowser::names(snapshot->bundleID) && !answer.contains("note")) {
+    answer["note"] =
+        "the page shows nothing yet, as it still loads or goes on to another: find with wait waits for what you "
+        "expect. "
+        "What it draws without words a screenshot shows";
+  } else if ((isMute || isPartly) && !answer.contains("note")) {
     answer["note"] = std::string(isMute ? "this app" : "a large part of this window") +
                      " tells nothing of what it shows; screenshot shows it, and find reads a text there" +
                      (isMute ? ". If it did before, it does again once it was quit and opened anew" : "");

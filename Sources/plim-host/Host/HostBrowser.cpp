@@ -81,6 +81,7 @@ PlimBrowserEngine::BrowserPerson person(const Ground& ground, PersonAnswers& ans
               it.card.note = PlimCore::BlockRule::suggested();
             }
             it.card.takes = PlimCore::CardField::input(PlimCore::PersonInput::text);
+            it.card.mayStayEmpty = true;
             return it.ask(confirmer, wait);
           },
       .ended =

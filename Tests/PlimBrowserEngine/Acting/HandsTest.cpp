@@ -494,6 +494,51 @@ TEST_F(HandsTest, TypesLinesOfCodeAsTheyAre) {
   EXPECT_EQ(title(), R"("def f(x):\n>if x:\n>>return 1\n>return 2\n")");
 }
 
+/// Editors of wikis begin the next item of a list by themselves, and leave a paste to the browser.
+TEST_F(HandsTest, TypesListsAsTheyAre) {
+  for (const char* style : {"", "font-family:monospace"}) {
+    SCOPED_TRACE(style);
+    show("<textarea aria-label=Page style='" + std::string(style) + R"html('>Before
+</textarea><script>const page = document.querySelector('textarea')
+      page.setSelectionRange(7, 7)
+      page.onkeydown = e => { if (e.key === 'Enter') { e.preventDefault(); page.setRangeText('\n* ', page.selectionStart, page.selectionEnd, 'end') } }
+      </script><button onclick="document.title = JSON.stringify(page.value)">Save</button>)html");
+    browser->key({"tab", {}}, "m1");
+    browser->type("* one\n* two\n\nEnd", "m1");
+    click("Save");
+    EXPECT_EQ(title(), R"("Before\n* one\n* two\n\nEnd")");
+    click("Page");
+    browser->key({"end", {"ctrl"}}, "m1");
+    browser->type("a\nb\n", "m1");
+    click("Save");
+    EXPECT_EQ(title(), R"("Before\n* one\n* two\n\nEnda\nb\n* ")") << "a Return at the end is pressed";
+  }
+}
+
+TEST_F(HandsTest, TellsOfADragThatMovedNothing) {
+  show(R"html(<p>Card</p><div aria-label=Done role=group style="height:90px">Done<script>
+    onmouseup = () => { if (document.title) document.querySelector('div').append(document.querySelector('p')) }</script>)html");
+  const auto notes = [&] {
+    browser->drag(find("Card"), find("Done"));
+    return Base::joined(browser->focus("m1")->notes, " ");
+  };
+  EXPECT_THAT(notes(), HasSubstr("the drag may not have taken"));
+  serve("/moves", "<title>moves</title>" + pages["/m1"]);
+  browser->open(server.address() + "/moves", "m1");
+  EXPECT_EQ(notes(), "");
+  show("<div role=combobox tabindex=0>Colour</div>");
+  EXPECT_THAT(refusal([&] { browser->setValue(find("Colour"), "Red", {}); }), HasSubstr("it opens by a press"));
+}
+
+TEST_F(HandsTest, HoldsTheKeysOfAShortcut) {
+  show(R"html(<title>-</title><input aria-label=Name><script>const held = new Set(), all = []
+    onkeydown = e => { held.add(e.key); if (e.code === 'KeyS') document.title = [...held, e.ctrlKey, e.shiftKey].join(' ') }
+    onkeyup = e => { held.delete(e.key); if (!held.size) document.title += ', let go' }</script>)html");
+  click("Name");
+  browser->key({"s", {"ctrl", "shift"}}, "m1");
+  EXPECT_EQ(title(), "Control Shift S true true, let go");
+}
+
 TEST_F(HandsTest, TellsOfTheFieldThatItTypedInto) {
   show(R"html(<input id=code aria-label=Code oninput="if (this.value.length === 4) { next.focus(); this.value = '' }">
     <input id=next aria-label=Next><input aria-label=Names onkeydown="if (event.key === ',') document.title = this.value">

@@ -46,6 +46,13 @@ TEST_F(PageReadingTest, JoinsTheWordsOfALineAsTheyStand) {
   EXPECT_THAT(words(), HasSubstr("I agree to the Terms and Privacy.\nPay now\nAdd item"));
 }
 
+TEST_F(PageReadingTest, TellsNoStateThatAPageDoesNotTell) {
+  show(R"html(<div role=checkbox aria-pressed=true>Mine</div><div role=checkbox aria-checked=false>Late</div>
+    <div role=checkbox>Any</div>)html");
+  const std::string page = outline() + "\n";
+  for (const char* each : {"\"Mine\" on\n", "\"Late\" off\n", "\"Any\"\n"}) EXPECT_THAT(page, HasSubstr(each));
+}
+
 /// What frameworks draw in place of the browser's own controls.
 TEST_F(PageReadingTest, ReadsControlsThatAPageDrawsItself) {
   const std::string small =

@@ -69,6 +69,45 @@ AXNode mailWindow() {
            valued("AXCheckBox", "Urgent", "1"), save, node("AXImage")})}));
 }
 
+/// A row as a table of comments has it.
+AXNode commentRow(const std::string& name, const std::string& words) {
+  AXNode box = valued("AXCheckBox", "Select " + words, "0");
+  return node(
+      "AXRow", {},
+      {node("AXCell", {}, {box}), node("AXCell", {}, {text(name), node("AXLink", name + "@example.com")}),
+       node("AXCell", {}, {text(words), node("AXLink", "Edit this comment"), node("AXButton", "Move to trash")})});
+}
+
+TEST_F(Outline, GivesARowOfAPageOneLine) {
+  const auto written = [&](const AXNode& table, int64_t first) {
+    return AXOutline::rows(numbered(table, first), {policy, filter, {"plim.browser/m1", {}, {}}});
+  };
+  const AXNode ann = commentRow("Ann", "Could you say more?"), ben = commentRow("Ben", "hunter2hunter2");
+  const std::vector<AXRow> rows = written(node("AXTable", "Comments", {ann, ben}), 0);
+  EXPECT_EQ(AXOutline::text(rows, OutlineView::all),
+            "e0 AXTable \"Comments\"\n"
+            " e1 AXRow: e3 AXCheckBox \"Select Could you say more?\" off | Ann | e6 \"Ann@example.com\" | "
+            "Could you say more? | e9 \"Edit this comment\" | e10 \"Move to trash\"\n"
+            " e11 AXRow: e13 AXCheckBox \"Select {{secret:0a1b2c3d}}\" off | Ben | e16 \"Ben@example.com\" | "
+            "{{secret:0a1b2c3d}} | e19 \"Edit…\" | e20 \"Move…\"");
+  std::vector<AXNode> all;
+  for (const char* each : {"Dan", "Eve", "Fay", "Gus", "Hal", "Ida"}) all.push_back(commentRow(each, "Yes"));
+  const auto before = written(node("AXTable", "Comments", all), 0);
+  all.insert(all.begin(), ann);
+  all.pop_back();
+  EXPECT_EQ(OutlineDelta::lines(before, written(node("AXTable", "Comments", all), 0), OutlineView::all, policy).value(),
+            "  e0 AXTable \"Comments\"\n"
+            "+  e1 AXRow: e3 AXCheckBox \"Select Could you say more?\" off | Ann | e6 \"Ann@example.com\" | "
+            "Could you say more? | e9 \"Edit this comment\" | e10 \"Move to trash\"\n"
+            "   e11 AXRow: e13 AXCheckBox \"Select Yes\" off | Dan | e16 \"Dan@example.com\" | Yes | e19 \"Edit…\" | "
+            "e20 \"Move…\"\n"
+            "   e51 AXRow: e53 AXCheckBox \"Select…\" off | Hal | e56 \"Hal@example.com\" | Yes | e59 \"Edit…\" | "
+            "e60 \"Move…\"\n"
+            "-  AXRow: AXCheckBox \"Select Yes\" off | Ida | \"Ida@example.com\" | Yes | \"Edit this comment\" | "
+            "\"Move to trash\"")
+      << "one more on top changes no other";
+}
+
 TEST_F(Outline, SaysWhatAnElementIsAndShows) {
   EXPECT_EQ(write(mailWindow()), R"(e1 AXWindow "New message"
  e4 AXTextField "To" = "ann@example.com" focused

@@ -433,6 +433,25 @@ TEST(PhoneConfirmer, AnswersByRuleWhatThePersonLetsPass) {
   }
 }
 
+/// A page that asks for a text suggests one.
+TEST(PhoneConfirmer, FillsNoFieldByAStandingApproval) {
+  for (const bool mayStayEmpty : {false, true}) {
+    Person person;
+    person.standing = AutoApproval::askSecrets;
+    PhoneCard card{.text = PlimWords::Phrase("?"),
+                   .buttons = {PlimWords::Phrase("yes"), PlimWords::Phrase("no")},
+                   .takes = PlimCore::CardField::input(PlimCore::PersonInput::text),
+                   .mayStayEmpty = mayStayEmpty,
+                   .auto_ = PlimCore::AutoAnswer{.button = 0}};
+    Call<std::optional<PhoneConfirmer::Tap>> call([&] { return person.confirmer.ask(card, 60); });
+    if (!mayStayEmpty) person.desk.answer(person.card().id, 1);
+    const auto answer = call.result();
+    ASSERT_TRUE(answer);
+    EXPECT_EQ(answer->button, mayStayEmpty ? 0 : 1);
+    EXPECT_FALSE(answer->text);
+  }
+}
+
 TEST(PhoneConfirmer, GrantsEachStepOnce) {
   Person person;
   person.confirmer.grant({push("/a"), push("/b")}, agent);
