@@ -199,6 +199,7 @@ void HostSink::perform(const Action& action) {
           }},
       action.value);
   if (pressesSomething(action)) pressed_ = Base::monotonicClock().now();
+  if (isForAgent()) copies_.checkPasted();
 }
 
 void HostSink::drag(const Action::Drag& drag) {
@@ -687,6 +688,7 @@ void HostSink::typeKeys(const std::string& piece, Keyboard& keyboard, bool lines
 
 void HostSink::behind(const Action& action, const std::string& app) {
   plim_host::behind(services_.reader, action, app);
+  copies_.checkPasted();
   CallSteps::note({std::string(PlimCore::CallStep::behind), "ok"});
 }
 
