@@ -210,10 +210,10 @@ TEST_F(FileLinksTest, AskWhereAFileLetsOutWhatAgentsDoNotSee) {
 
 TEST_F(FileLinksTest, GiveTheFileThatWasAgreedTo) {
   const std::string link = links.make(FileLinks::Way::pull, "~/a b", caller, System::sha256("old"));
-  shelf.files["~/a b"] = "new";
+  shelf.files["~/a b"] = "a secret";
   const HTTPResponse answer = ask("GET", link);
   EXPECT_EQ(answer.status, 409);
-  EXPECT_EQ(answer.body.find("new"), std::string::npos) << answer.body;
+  EXPECT_EQ(answer.body.find("a secret"), std::string::npos) << answer.body;
 }
 
 }  // namespace
