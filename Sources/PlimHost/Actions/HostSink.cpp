@@ -153,6 +153,12 @@ struct HostSink::Keyboard {
   }
 };
 
+HostSink::HostSink(Services services)
+    : services_(services),
+      texts_(services.reader),
+      copies_(services.reader, services.clipboard,
+              [&keyboard = services.keyboard](pid_t pid) { return keyboard.isPersonsTurn(pid); }) {}
+
 void HostSink::perform(const Action& action) {
   if (PlimCore::surfaceOf(action, std::nullopt) == PlimCore::AgentSurface::browser) {
     return inBrowser(action, std::nullopt);

@@ -65,12 +65,13 @@ void AgentCopies::check(const Action& action, const PlimCore::KeyMeaning& meanin
   {
     Base::Monitor::Hold hold(monitor_);
     target_ = copied && copied->at == kept_ ? target : 0;
-    *refused_ = 0;
+    refused_->pid = 0;
   }
-  if (searchesSelected(action, meaning, into)) {
+  if (takesByMenu(action, meaning, into)) {
     throw PlimCore::AgentError(
-        "what you selected holds a value that is hidden from you, and the open menu could search for it: leave with "
-        "escape, and select another text first. Nothing was done");
+        "what you copied or selected holds a value that is hidden from you, or is a picture that could show one, and "
+        "the open menu could paste it or search for it: leave with escape, and copy or select another text first. "
+        "Nothing was done");
   }
   if (action.as<Action::Drag>() && fields.size() > 1 && !dragsSelected(fields[fields.size() - 2], into)) return;
   for (const Selection each : putIn(action, meaning)) {
@@ -84,36 +85,40 @@ void AgentCopies::checkPasted() {
     Base::Monitor::Hold hold(monitor_);
     return std::exchange(target_, 0);
   }();
-  if (target && Base::within(patience, step, [&] { return refused_->load() == target; })) throw notPasted();
+  if (target && Base::within(patience, step, [&] { return refused_->pid == target; })) throw notPasted();
 }
 
-/// Whether the step could have the browser send what is selected in a page to a site that searches.
-bool AgentCopies::searchesSelected(const Action& action, const PlimCore::KeyMeaning& meaning,
-                                   const Desktop::Element& into) {
+/// Whether the step could put a picture into a page by an open menu that does not tell what it does, or have the
+/// browser send what is selected to a site that searches.
+bool AgentCopies::takesByMenu(const Action& action, const PlimCore::KeyMeaning& meaning, const Desktop::Element& into) {
   const std::optional<Desktop::Clipboard::Copy> selected = clipboard_.lastCopy(Selection::selected);
-  return selected && reader_.accessibility().pid(into) == selected->pid && isBrowser(reader_, into) &&
-         choosesInMenu(reader_, action, meaning, into) && isCarried(Selection::selected, into);
+  if ((!selected && !clipboard_.lastCopy(Selection::copied)) || !isBrowser(reader_, into)) return false;
+  if (!choosesInMenu(reader_, action, meaning, into)) return false;
+  const bool isKnown = action.as<Action::Click>() && meaning.hasKey;
+  if (!isKnown && isCarried(Selection::copied, into)) return true;
+  return selected && reader_.accessibility().pid(into) == selected->pid && isCarried(Selection::selected, into);
 }
 
 /// The clipboard itself decides from now on who gets what an agent copied: nobody knows all ways to paste.
 void AgentCopies::keep(const Desktop::Clipboard::Copy& copy, bool isConcealed) {
   if (copy.isPassword) return;
   const std::optional<std::string> text = clipboard_.text();
-  const bool isPicture = !text;
-  if (text && !isConcealed && reader_.services().filter.veil(*text) == *text) return;
-  const auto isBrowsing = [&reader = reader_](pid_t pid) {
-    const auto program = reader.accessibility().application(pid);
-    return !program || isBrowser(reader, *program);
-  };
-  const bool isOpen = !isBrowsing(copy.pid);  // one page is not the other
+  if (!text || (!isConcealed && reader_.services().filter.veil(*text) == *text)) return;
+  const auto program = reader_.accessibility().application(copy.pid);
+  const bool isOpen = program && !isBrowser(reader_, *program);  // one page is not the other
   {
     Base::Monitor::Hold hold(monitor_);
     kept_ = copy.at;
   }
+  const auto now = [] { return Base::monotonicClock().now(); };
   clipboard_.keepCopy([=, from = copy.pid, refused = refused_, isPersonsTurn = isPersonsTurn_](pid_t pid) {
-    if (pid == getpid() || (isOpen && pid == from) || (isPicture && !isBrowsing(pid)) || isPersonsTurn(pid))
-      return true;
-    *refused = pid;
+    constexpr double moment = 0.1, step = 0.01;  // until it is known that the person pressed something
+    if (pid == getpid() || (isOpen && pid == from)) return true;
+    // One that got nothing asks for other forms at once, and the person's next press is for another paste.
+    const bool isAgain = refused->pid == pid && now() < refused->at + moment;
+    if (isAgain ? isPersonsTurn(pid) : Base::within(moment, step, [&] { return isPersonsTurn(pid); })) return true;
+    refused->pid = pid;
+    refused->at = now();
     return false;
   });
 }

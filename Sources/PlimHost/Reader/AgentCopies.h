@@ -48,16 +48,18 @@ class AgentCopies {
   };
   void noteLast();
   void keep(const Desktop::Clipboard::Copy& copy, bool isConcealed);
-  bool searchesSelected(const PlimCore::Action& action, const PlimCore::KeyMeaning& meaning,
-                        const Desktop::Element& into);
+  bool takesByMenu(const PlimCore::Action& action, const PlimCore::KeyMeaning& meaning, const Desktop::Element& into);
   bool dragsSelected(const Desktop::Element& from, const Desktop::Element& into);
   bool isCarried(Selection which, const Desktop::Element& into);
 
   AXReader& reader_;
   Desktop::Clipboard& clipboard_;
   const std::function<bool(pid_t)> isPersonsTurn_;
-  /// The last process to which the clipboard gave nothing. Shared with the copy, which may be there for longer.
-  const std::shared_ptr<std::atomic<pid_t>> refused_ = std::make_shared<std::atomic<pid_t>>(0);
+  struct Refused {
+    std::atomic<pid_t> pid = 0;  ///< the last to which the clipboard gave nothing
+    std::atomic<double> at = 0;
+  };
+  const std::shared_ptr<Refused> refused_ = std::make_shared<Refused>();  ///< the copy may be there for longer
   Base::Monitor monitor_;
   double kept_ GUARDED_BY(monitor_) = 0;   ///< when the copy was made that the clipboard keeps from other programs
   pid_t target_ GUARDED_BY(monitor_) = 0;  ///< of the step, while there is one

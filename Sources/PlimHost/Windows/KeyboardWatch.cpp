@@ -190,14 +190,12 @@ double KeyboardWatch::touched(uint32_t window) const { return activity_.last({De
 
 bool KeyboardWatch::isPersonsTurn(pid_t pid) const {
   const std::optional<Desktop::App> app = services_.apps.ofPid(pid);
-  return Base::within(spans.unheard, spans.tick, [&] {
-    if (!app) return lastPress() > activity_.last({Deed::works, Deed::runs});  // a command, as in a terminal
-    double touch = Activity::never;
-    for (const Desktop::Window& each : services_.windows.windows(false)) {
-      if (each.pid == pid) touch = std::max(touch, touched(each.number));
-    }
-    return touch > activity_.last({Deed::works}, app->id);
-  });
+  if (!app) return lastPress() > activity_.last({Deed::works, Deed::runs});  // a command, as in a terminal
+  double touch = Activity::never;
+  for (const Desktop::Window& each : services_.windows.windows(false)) {
+    if (each.pid == pid) touch = std::max(touch, touched(each.number));
+  }
+  return touch > activity_.last({Deed::works}, app->id);
 }
 
 bool KeyboardWatch::hasTaken(const std::string& app) const {

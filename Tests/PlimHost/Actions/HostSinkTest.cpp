@@ -584,6 +584,7 @@ TEST_F(HiddenPIN, IsNotCarriedIntoAPageByAMenu) {
 
 /// Nobody knows all ways to paste. This menu tells no shortcut.
 TEST_F(HiddenPIN, StaysInItsProgramWhateverPastesIt) {
+  const auto bound = PlimCore::Actor::current.with(agent);
   TestApp editor("mousepad", {"--disable-server"});
   bringToFront(editor);
   const std::string text = id(editor, "AXTextArea");
@@ -597,17 +598,18 @@ TEST_F(HiddenPIN, StaysInItsProgramWhateverPastesIt) {
   EXPECT_THAT(refusal(clickOn(shown("AXMenuItem", "Paste"))), HasSubstr("Nothing was pasted"));
   EXPECT_EQ(value(field), "");
 
+  bringToFront(editor);
+  press("end");
+  press("v");
+  EXPECT_TRUE(eventually([&] { return length(text) == 40; })) << "it is where it came from";
+
+  bringToFront(other);
   EXPECT_TRUE(eventually([&] {
     keyboard.personDid(PlimCore::HandUse::writes, Base::monotonicClock().now());
     return keyboard.isPersonsTurn(other.pid());
   }));
   keys({"ctrl+v"});
   EXPECT_TRUE(eventually([&] { return value(field) == "Tide-q7w2x9 opens it"; })) << "theirs goes anywhere";
-
-  bringToFront(editor);
-  step({Action::Click{element(text)}});
-  press("v");
-  EXPECT_TRUE(eventually([&] { return length(text) == 40; })) << "it is where it came from";
 }
 
 /// It may show what agents do not see. The person's own goes anywhere.
