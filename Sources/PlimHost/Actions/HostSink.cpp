@@ -153,6 +153,12 @@ struct HostSink::Keyboard {
   }
 };
 
+HostSink::HostSink(Services services)
+    : services_(services),
+      texts_(services.reader),
+      copies_(services.reader, services.clipboard,
+              [&keyboard = services.keyboard](pid_t pid) { return keyboard.isPersonsTurn(pid); }) {}
+
 void HostSink::perform(const Action& action) {
   if (PlimCore::surfaceOf(action, std::nullopt) == PlimCore::AgentSurface::browser) {
     return inBrowser(action, std::nullopt);
@@ -199,6 +205,7 @@ void HostSink::perform(const Action& action) {
           }},
       action.value);
   if (pressesSomething(action)) pressed_ = Base::monotonicClock().now();
+  if (isForAgent()) copies_.checkPasted();
 }
 
 void HostSink::drag(const Action::Drag& drag) {
@@ -687,6 +694,7 @@ void HostSink::typeKeys(const std::string& piece, Keyboard& keyboard, bool lines
 
 void HostSink::behind(const Action& action, const std::string& app) {
   plim_host::behind(services_.reader, action, app);
+  copies_.checkPasted();
   CallSteps::note({std::string(PlimCore::CallStep::behind), "ok"});
 }
 
