@@ -30,14 +30,13 @@ std::shared_ptr<VaultGate> lockOf(const Policy& policy) {
   return std::make_shared<VaultGate>(lock.on, lock.idle, Base::bootClock());
 }
 
-/// Whether it waits for the person's password.
+/// Whether a vault waits for the person's password.
 bool isSealed(const System::Keychain& keychain) {
   try {
     keychain.items();
-    return false;
-  } catch (const System::KeychainProblem&) {
-    return System::KeychainKeys::own().waits();
+  } catch (const System::KeychainProblem&) {  // whoever reads it says why it cannot be read
   }
+  return System::KeychainKeys::own().waits();
 }
 
 /// What the filter has to know of the vault; from then on the store keeps the digests in step itself. False when it
