@@ -5,6 +5,7 @@
 
 #include <fstream>
 
+#include "Base/Text/Text.h"
 #include "Base/Threads/Mailbox.h"
 #include "Desktop/Apps/Identity.h"
 #include "Desktop/Apps/Ids.h"
@@ -83,7 +84,7 @@ TEST_F(AppsTest, KnowsWhatRuns) {
   EXPECT_EQ(apps->running().front(), front);
   EXPECT_EQ(apps->withId("org.gnome.Calculator")->pid, calculator.pid());
   EXPECT_EQ(apps->withId("org.example.None"), std::nullopt);
-  EXPECT_EQ(apps->ofPid(dialog.pid())->name, "Zenity") << "not installed as an application";
+  EXPECT_EQ(Base::lower(apps->ofPid(dialog.pid())->name), "zenity") << "not installed as an application";
   const std::string id = apps->ofPid(dialog.pid())->id;
   EXPECT_EQ(id, "pid " + std::to_string(dialog.pid()));
   EXPECT_EQ(apps->withId(id)->pid, dialog.pid());
@@ -183,7 +184,7 @@ TEST_F(AppsTest, TellsWhoseDialogsOtherProcessesShow) {
   main.x().synchronise();
   TestApp stranger("mousepad");
   const std::filesystem::path portal = std::filesystem::path(std::getenv("HOME")) / "xdg-desktop-portal-test";
-  std::filesystem::copy_file("/usr/bin/zenity", portal, std::filesystem::copy_options::overwrite_existing);
+  std::filesystem::copy_file("/usr/bin/yad", portal, std::filesystem::copy_options::overwrite_existing);
   struct Case {
     std::string program, dialog;
     uint32_t of;
@@ -191,8 +192,8 @@ TEST_F(AppsTest, TellsWhoseDialogsOtherProcessesShow) {
   };
   for (const Case& c : std::initializer_list<Case>{{"zenity", "--question", main.number(), editor},
                                                    {"zenity", "--question", stranger.window().number, ""},
-                                                   {portal, "--file-selection", stranger.window().number, editor},
-                                                   {portal, "--question", main.number(), permission}}) {
+                                                   {portal, "--file", stranger.window().number, editor},
+                                                   {portal, "--text=May it?", main.number(), permission}}) {
     SCOPED_TRACE(c.program + " " + c.dialog);
     TestApp dialog(c.program, {c.dialog});
     const uint32_t number = dialog.window().number;
@@ -203,7 +204,7 @@ TEST_F(AppsTest, TellsWhoseDialogsOtherProcessesShow) {
     EXPECT_TRUE(eventually([&] { return apps->ofPid(dialog.pid())->id == (c.id.empty() ? own : c.id); }))
         << apps->ofPid(dialog.pid())->id;
     EXPECT_EQ(apps->ofPid(dialog.pid())->pid, dialog.pid());
-    if (c.dialog != "--file-selection") continue;
+    if (c.dialog != "--file") continue;
     // The list that completes a path is a part of it.
     EXPECT_TRUE(eventually([&] {
       windows->raise(number);

@@ -893,7 +893,13 @@ TEST_F(HostSinkTest, GivesTheKeyboardToFieldsOfGTK4) {
 }
 
 TEST_F(HostSinkTest, ChoosesFromAListThatGTK4TellsOnlyWhenItIsOpen) {
-  TestApp app("gtk4-demo", {"--run=dropdown"});
+  TestApp app("/usr/bin/python3", {"-c", R"(import gi
+gi.require_version("Gtk", "4.0")
+from gi.repository import Gtk, GLib
+times = Gtk.DropDown.new_from_strings(["1 minute", "2 minutes", "5 minutes", "20 minutes"])
+Gtk.Window(title="Timer", child=times, default_width=300).present()
+GLib.MainLoop().run()
+)"});
   bringToFront(app);
   const std::string list = id(app, "AXPopUpButton");
   sink.perform({Action::SetValue{list, "5 minutes"}});
