@@ -184,7 +184,7 @@ TEST_F(AppsTest, TellsWhoseDialogsOtherProcessesShow) {
   main.x().synchronise();
   TestApp stranger("mousepad");
   const std::filesystem::path portal = std::filesystem::path(std::getenv("HOME")) / "xdg-desktop-portal-test";
-  std::filesystem::copy_file("/usr/bin/yad", portal, std::filesystem::copy_options::overwrite_existing);
+  std::filesystem::copy_file("/usr/bin/zenity", portal, std::filesystem::copy_options::overwrite_existing);
   struct Case {
     std::string program, dialog;
     uint32_t of;
@@ -192,19 +192,24 @@ TEST_F(AppsTest, TellsWhoseDialogsOtherProcessesShow) {
   };
   for (const Case& c : std::initializer_list<Case>{{"zenity", "--question", main.number(), editor},
                                                    {"zenity", "--question", stranger.window().number, ""},
-                                                   {portal, "--file", stranger.window().number, editor},
-                                                   {portal, "--text=May it?", main.number(), permission}}) {
+                                                   {portal, "--file-selection", stranger.window().number, editor},
+                                                   {portal, "--question", main.number(), permission}}) {
     SCOPED_TRACE(c.program + " " + c.dialog);
     TestApp dialog(c.program, {c.dialog});
     const uint32_t number = dialog.window().number;
     xcb_change_property(main.x(), XCB_PROP_MODE_REPLACE, number, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, 32, 1,
                         &c.of);
+    constexpr std::string_view role = "GtkFileChooserDialog";  // as that of the desktop's own program says
+    if (c.dialog == "--file-selection") {
+      xcb_change_property(main.x(), XCB_PROP_MODE_REPLACE, number, main.x().atom("WM_WINDOW_ROLE"), XCB_ATOM_STRING, 8,
+                          role.size(), role.data());
+    }
     main.x().synchronise();
     const std::string own = "pid " + std::to_string(dialog.pid());
     EXPECT_TRUE(eventually([&] { return apps->ofPid(dialog.pid())->id == (c.id.empty() ? own : c.id); }))
         << apps->ofPid(dialog.pid())->id;
     EXPECT_EQ(apps->ofPid(dialog.pid())->pid, dialog.pid());
-    if (c.dialog != "--file") continue;
+    if (c.dialog != "--file-selection") continue;
     // The list that completes a path is a part of it.
     EXPECT_TRUE(eventually([&] {
       windows->raise(number);
