@@ -244,7 +244,9 @@ TrailParameters toMark(const TrailParameters& given) {
   std::erase_if(all, [&](const auto& each) {
     const auto& [name, text] = each;
     const bool isSaid = std::ranges::any_of(given, [&](const auto& its) { return its.second == text; });
-    return !given.contains(name) && (isSaid || text.empty() || TrailWords::isCount(text));
+    // What a file is called without its ending may be any word.
+    const bool isWord = name.ends_with("/name") && std::ranges::all_of(Base::codePoints(text), Base::isLetter);
+    return !given.contains(name) && (isSaid || isWord || text.empty() || TrailWords::isCount(text));
   });
   return all;
 }
@@ -335,11 +337,7 @@ namespace {
 
 /// The screen with marks in place of what parameters say, also where a window shows a file's name without its ending.
 TrailNode marked(TrailNode node, const TrailParameters& params) {
-  TrailParameters texts = TrailParams::withFiles(params);
-  for (const auto& [name, text] : params) {
-    const size_t file = text.rfind('/') + 1, ending = text.rfind('.');
-    if (ending != text.npos && ending > file) texts.emplace(name + "/name", text.substr(file, ending - file));
-  }
+  const TrailParameters texts = TrailParams::withFiles(params);
   const std::function<void(TrailNode&)> mark = [&](TrailNode& each) {
     each.label = TrailWords::marked(each.label, texts);
     for (auto* said : {&each.value, &each.identifier}) {

@@ -38,7 +38,9 @@ TrailParameters TrailParams::withFiles(TrailParameters params) {
     const std::string path =
         isAddress ? Base::percentDecoded(std::string_view(text).substr(scheme.size())).value_or(text) : text;
     all[name + "/path"] = path;
-    all[name + "/file"] = isPath(path) ? path.substr(path.rfind('/') + 1) : path;
+    const std::string file = isPath(path) ? path.substr(path.rfind('/') + 1) : path;
+    all[name + "/file"] = file;
+    all[name + "/name"] = file.substr(0, std::max<size_t>(file.rfind('.'), 1));
   }
   return all;
 }

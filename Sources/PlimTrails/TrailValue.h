@@ -21,8 +21,8 @@ std::string mark(std::string_view name);
 bool tells(std::string_view text);
 /// Whether a text names a file with its folder.
 bool isPath(std::string_view text);
-/// The parameters, and of each what a window's title says of a file with that address or path: its path and its name.
-/// Both are the text itself where that is none.
+/// The parameters, and of each what a window says of a file with that address or path: its path, and its name with and
+/// without the ending. All are the text itself where that is none.
 TrailParameters withFiles(TrailParameters params);
 }  // namespace TrailParams
 

@@ -6,6 +6,7 @@
 #include "Base/Threads/Stopping.h"
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Records/StepResult.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/HiddenInput.h"
 #include "PlimCore/Secrets/SecretFilter.h"
@@ -36,7 +37,10 @@ SessionCore::SessionCore(Arbiter arbiter, Services services)
 
 SessionCore::~SessionCore() = default;
 
-Admission SessionCore::submit(const Request& request) { return carryOut(request).admission; }
+Admission SessionCore::submit(const Request& request) {
+  const Base::Moment::Keeping keeping;
+  return carryOut(request).admission;
+}
 
 void SessionCore::gaveUp(const Request& request, const Admission& busy) {
   record(request, busy, services_.clock.now());
@@ -44,6 +48,7 @@ void SessionCore::gaveUp(const Request& request, const Admission& busy) {
 
 void SessionCore::noteHumanInput(HandUse what) {
   const double now = services_.clock.now();
+  Base::Moment::changes();
   {
     Base::Monitor::Hold hold(monitor_);
     arbiter_.humanInput(now);
@@ -276,6 +281,7 @@ class SessionCore::InApp {
 };
 
 std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quietly, const std::optional<Yes>& yes) {
+  Base::Moment::passes();  // what is guarded is there now
   InputSink& sink = services_.sink;
   const Action& given = request.action;
   SecretUse use = SecretUse::person();
@@ -309,7 +315,7 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
   const std::shared_ptr<const void> watched =
       request.by.isAgent() && !(hides && conceals) ? sink.watchTexts(given, request.inApp, meaning) : nullptr;
   hide();
-  if (hides && conceals && use.agent()->shows) CallSteps::note({std::string(CallStep::hidden), "ok"});
+  if (hides && conceals && use.agent()->shows) StepResult::note(&StepResult::hidden);
   std::optional<Base::Bound<HiddenInput>::Scope> hidden;
   if (use.agent() && (carriesSecret(given) || cardNamesPlace(given))) {
     const bool isAgreed = yes && !yes->anywhere && cardNamesPlace(given);
@@ -334,7 +340,7 @@ void SessionCore::notePasted(const Request& request) {
 
 /// Admits the action now. One that runs with this answer takes the screen for its agent when it needs it.
 SessionCore::Decision SessionCore::decide(const Request& request, const std::optional<Yes>& yes) {
-  const auto& [action, by, app, inApp, endsApp, summary, environment, goesOn, chosen] = request;
+  const auto& [action, by, app, inApp, endsApp, summary, environment, goesOn, chosen, file] = request;
   const std::optional<std::string>& workplace = request.workplace();
   if (!by.holds()) return {{Admission::Denied{std::string(cutOff)}}, services_.clock.now()};
   std::optional<AgentSettings> fresh;
@@ -351,7 +357,8 @@ SessionCore::Decision SessionCore::decide(const Request& request, const std::opt
   Decision decision{arbiter_.admit(action, by, workplace, now), now};
   decision.stopped = underWay_.get_token();
   if (!by.isAgent()) return decision;
-  if (endsApp && decision.admission.allows()) decision.admission = {Admission::NeedsConfirmation()};
+  const bool letsOut = file && (file->holdsHidden || file->mayHide);
+  if ((endsApp || letsOut) && decision.admission.allows()) decision.admission = {Admission::NeedsConfirmation()};
   if (terminal && !decision.admission.as<Admission::Denied>()) {
     Admission typed = TerminalInput::admit(action, *by.door(), arbiter_.settings.shell);
     const bool isShown = typed.as<Admission::NeedsConfirmation>() && !decision.admission.heldBack();
@@ -381,14 +388,16 @@ SessionCore::Decision SessionCore::decide(const Request& request, const std::opt
 /// Asks the person, unless they answered already: a yes that was not used up, or an approval of the same secrets when
 /// it is only about them.
 SessionCore::Answer SessionCore::ask(const Request& request, const Decision& decision) {
-  const auto& [action, by, app, inApp, endsApp, summary, environment, goesOn, chosen] = request;
+  const auto& [action, by, app, inApp, endsApp, summary, environment, goesOn, chosen, file] = request;
   SecretFilter& filter = services_.filter;
   AgentDoor door = *by.door();
   auto placeOf = [&] { return place(action, request.inApp); };
   // A command is one however it gets into a shell.
   StepQuestion question{.action = decision.command ? Action{Action::Shell{*decision.command}} : action,
                         .by = by,
-                        .at = placeOnCard(request)};
+                        .at = placeOnCard(request),
+                        .file = file ? file->digest : "",
+                        .fileHides = file && file->holdsHidden};
   if (carriesSecret(action)) {
     try {
       question.leaving = filter.leaving(action, door, placeOf);

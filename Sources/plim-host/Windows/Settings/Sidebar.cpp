@@ -147,7 +147,9 @@ void Sidebar::draw(const SettingsModel& model) {
     if (waiting > 0 && items.size() == 2) items.back().above = 8;
   }
   pages_->hold(std::move(items));
-  for (PageButton* each : pages_->findChildren<PageButton*>()) each->select(shown == each->text().toStdString());
+  for (QPushButton* each : pages_->findChildren<QPushButton*>()) {
+    if (auto* page = dynamic_cast<PageButton*>(each)) page->select(shown == page->text().toStdString());
+  }
 }
 
 }  // namespace plim_host
