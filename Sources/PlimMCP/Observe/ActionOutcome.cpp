@@ -245,30 +245,36 @@ class Outcome {
   std::optional<Observer::Seen> lookAtOnce() {
     if (!isComparable()) return std::nullopt;
     const double at = runner_.clock.now();
-    const bool whole = PlimCore::ActionCheck::applies(done_.action);
+    const bool isMenu = done_.action.as<Action::Menu>() != nullptr;
+    const bool isTyped = done_.action.as<Action::Key>() || done_.action.as<Action::Type>();
+    // Whether a click changed the window is looked at once the focus rests.
+    const bool whole = isMenu || (isTyped && PlimCore::ActionCheck::applies(done_.action));
     std::optional<PlimCore::Glance> now =
         whole ? runner_.observer->glance(firstElement()) : runner_.observer->quickGlance(firstElement());
     if (!now) return std::nullopt;
-    changed_ = !PlimCore::ActionCheck::same(*done_.before, *now);
-    const bool isTyped = done_.action.as<Action::Key>() || done_.action.as<Action::Type>();
-    if (!changed_ && isTyped && !movesCaretAlone()) {
-      if (auto later = lookOn()) return later;
+    changed_ = hasChanged(*now);
+    constexpr int aMoment = 3, aDialog = 20;  // looks that it may take to show
+    if (!changed_ && (isMenu || (isTyped && !movesCaretAlone()))) {
+      if (auto later = lookOn(isMenu ? aDialog : aMoment)) return later;
     }
     return Observer::Seen{std::move(now->focus), at};
   }
 
-  /// Some programs need a moment for a key. Missing when the focus stays as it was before.
-  std::optional<Observer::Seen> lookOn() {
-    constexpr int looks = 3;
-    constexpr double between = 0.05;  // seconds
+  /// A quick glance tells nothing of what the window holds.
+  bool hasChanged(const PlimCore::Glance& now) const {
     PlimCore::Glance before = *done_.before;
-    before.window.reset();
+    if (!now.window) before.window.reset();
+    return !PlimCore::ActionCheck::same(before, now);
+  }
+
+  /// Some programs need a moment for a key, and longer for a dialog. Missing when the focus stays as it was before.
+  std::optional<Observer::Seen> lookOn(int looks) {
+    constexpr double between = 0.05;  // seconds
     for (int i = 0; i < looks && Base::pause(Base::monotonicClock(), between); i++) {
       const double at = runner_.clock.now();
       std::optional<PlimCore::Glance> now = runner_.observer->quickGlance(firstElement());
       if (!now) return std::nullopt;
-      now->window.reset();
-      changed_ = !PlimCore::ActionCheck::same(before, *now);
+      changed_ = hasChanged(*now);
       if (changed_) return Observer::Seen{std::move(now->focus), at};
     }
     return std::nullopt;
