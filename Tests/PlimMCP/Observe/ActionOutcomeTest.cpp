@@ -146,9 +146,9 @@ TEST_F(ActionOutcome, ComparesATextOfSeveralLinesSignForSign) {
     uint64_t field;
     const char* answer;
   };
-  for (const Case& each : {Case{"x\n", "x\nif a:\n    b", 7, R"("ok":true)"},
-                           Case{"x\n", "x\nif a:\n        b", 7, R"("holds":"        b")"},
-                           Case{"", "", 7, "not checked"}}) {
+  for (const Case& each :
+       {Case{"x\n", "x\nif a:\n    b", 7, R"("ok":true)"},
+        Case{"x\n", "x\nif a:\n        b", 7, R"("holds":"        b")"}, Case{"", "", 7, "not checked"}}) {
     fake.observer.onGlance = [&](const auto&) { return PlimCore::Glance{.focus = in(each.before, 7)}; };
     fake.observer.focus = in(each.after, each.field);
     const std::string said = type("if a:\n    b");
