@@ -585,8 +585,8 @@ std::vector<std::string> PrivateBrowser::news(const std::string& tab) {
   tabs_.with(tab, [&](Tab& it) {
     notes = std::exchange(it.notes, {});
     isOurs = it.stops.empty() && !it.turn;
-    waits = std::exchange(it.unanswered, false);
-    reads = std::exchange(it.reading, false);
+    waits = it.servers.isUnanswered();
+    reads = it.servers.isReading();
   });
   if (waits) {
     notes.emplace_back(
