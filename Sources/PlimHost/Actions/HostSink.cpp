@@ -1,7 +1,6 @@
 #include "PlimHost/Actions/HostSink.h"
 
 #include <algorithm>
-#include <filesystem>
 
 #include "Base/ByKind.h"
 #include "Base/Text/Text.h"
@@ -11,7 +10,6 @@
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Actions/ActionKinds.h"
 #include "PlimCore/Actions/KeyMeaning.h"
-#include "PlimCore/Files/FileShare.h"
 #include "PlimCore/Person/PersonPrompt.h"
 #include "PlimCore/Records/StepResult.h"
 #include "PlimCore/Shared/Errors.h"
@@ -28,7 +26,6 @@
 #include "PlimHost/Reader/CopiedText.h"
 #include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/Menus.h"
-#include "PlimHost/Reader/PageScripts.h"
 #include "PlimHost/Reader/Prompts.h"
 #include "PlimHost/Reader/QuietActs.h"
 #include "PlimHost/Reader/TerminalInput.h"
@@ -45,10 +42,6 @@ using Base::OneOf;
 using PlimCore::Action;
 using PlimCore::StepResult;
 using PlimCore::Target;
-
-void must(const Desktop::Apps::Failure& failure) {
-  if (failure) throw ActionFailed(*failure);
-}
 
 /// The person sees for themselves what became of theirs.
 bool isForAgent() { return PlimCore::Actor::isAgentsCall(); }
@@ -94,8 +87,9 @@ void HostSink::perform(const Action& action) {
                    [&](const Action::Drag& it) { hands_.drag(it); },
                    [&](const Action::Type&) { services_.input.perform(action); },
                    [&](const Action::Key& it) { press(it); }, [&](const Action::Desktop& it) { show(it); },
-                   [&](const OneOf<Action::OpenApp, Action::FocusApp> auto& it) { open(it.bundleID); },
-                   [&](const Action::QuitApp& it) { quit(it.bundleID); }, [&](const Action::OpenURL& it) { open(it); },
+                   [&](const OneOf<Action::OpenApp, Action::FocusApp> auto& it) { openApp(services_, it.bundleID); },
+                   [&](const Action::QuitApp& it) { quitApp(services_, it.bundleID); },
+                   [&](const Action::OpenURL& it) { openAddress(services_, it); },
                    [&](const Action::Menu& it) { chooseFromMenu(it.path); },
                    [&](const Action::SetClipboard& it) { services_.clipboard.setText(it.text); },
                    [&](const Action::Window& it) {
@@ -163,30 +157,6 @@ void HostSink::chooseFromMenu(const std::vector<std::string>& path) {
   pressMenu(services_.reader, path, [&] { services_.input.press({"escape", {}}); });
   const bool asks = path.back().ends_with("...") || path.back().ends_with("…");
   if (asks) awaitOtherThan(before);
-}
-
-void HostSink::open(const std::string& bundleID) {
-  ScreenOwner(services_.windows, services_.apps).refuseOurApp(bundleID);
-  const std::optional<Desktop::App> running = services_.apps.withId(bundleID);
-  if (running && isForAgent()) services_.keyboard.comesUp(*running);
-  const Desktop::Apps::Failure failure = services_.apps.open(bundleID);
-  if (!services_.keyboard.hasTaken(bundleID)) must(failure);  // else it is there, behind the person's window
-}
-
-void HostSink::open(const Action::OpenURL& address) {
-  if (isScript(address.url)) throw ActionFailed("that address is a script, which agents do not run in a browser");
-  FileDisk(services_.policy).checkShown(address.url);
-  const std::optional<std::string> file = PlimCore::FileShare::fileOf(address.url);
-  if (file && !std::filesystem::exists(*file)) throw ActionFailed("there is no file " + *file + "; nothing was opened");
-  openAddress(services_.reader, services_.keyboard, address);
-}
-
-void HostSink::quit(const std::string& bundleID) {
-  std::optional<Desktop::App> app = services_.apps.withId(bundleID);
-  if (!app || !app->pid) throw ActionFailed("app " + bundleID + " is not running");
-  refuseOurs(*app->pid);
-  must(services_.apps.askToQuit(*app));
-  if (isForAgent()) awaitEnd(services_.apps, services_.windows, *app, services_.policy);
 }
 
 void HostSink::answerPrompt(const Action::AnswerPrompt& prompt) {
@@ -302,16 +272,7 @@ std::optional<int64_t> HostSink::terminalOf(const Action& action, const std::opt
 }
 
 std::optional<std::string> HostSink::startedBy(const Action& action) {
-  Desktop::Apps& apps = services_.apps;
-  if (const auto* open = action.as<Action::OpenURL>()) {
-    const std::optional<std::string> opener = open->bundleID ? open->bundleID : apps.opener(open->url);
-    return opener ? apps.newCommand(*opener) : std::nullopt;
-  }
-  const auto* open = action.as<Action::OpenApp>();
-  const auto* focus = action.as<Action::FocusApp>();
-  if (!open && !focus) return std::nullopt;
-  const std::string& app = open ? open->bundleID : focus->bundleID;
-  return apps.withId(app) ? std::nullopt : apps.newCommand(app);  // one that runs is only brought up
+  return plim_host::startedBy(services_.apps, action);
 }
 
 std::optional<PlimCore::SignInPlace> HostSink::place(const Action& action, const std::optional<std::string>& app) {

@@ -45,9 +45,6 @@ class HostSink : public PlimCore::InputSink {
   uint32_t frontWindow();
   void awaitOtherThan(uint32_t before);
   void chooseFromMenu(const std::vector<std::string>& path);
-  void open(const std::string& bundleID);
-  void open(const PlimCore::Action::OpenURL& address);
-  void quit(const std::string& bundleID);
   void answerPrompt(const PlimCore::Action::AnswerPrompt& answer);
   void behind(const PlimCore::Action& action, const std::string& app);
 

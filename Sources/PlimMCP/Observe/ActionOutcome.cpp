@@ -95,17 +95,22 @@ std::optional<std::string> notLanded(const std::string& typed, const PlimCore::A
   return lostText(*field, at, runner);
 }
 
+/// Whether an editor that indents by itself may have added to the text's own indentation.
+bool mayBeIndented(const std::string& typed, const std::optional<AXNode>& field) {
+  const bool indents = typed.find("\n ") != typed.npos || typed.find("\n\t") != typed.npos;
+  return indents && !(field && field->value && PlimCore::holdsLines(*field->value, typed));
+}
+
 std::optional<std::string> unchecked(const std::string& typed, const std::optional<AXNode>& field) {
   if (field && isSecure(*field)) return std::nullopt;
-  const bool showsValue = field && field->value;
-  if (showsValue && (staysInField(typed) || holds(*field, typed))) return std::nullopt;
-  const bool indents = typed.find("\n ") != typed.npos || typed.find("\n\t") != typed.npos;
+  const bool showsValue = field && field->value, isIndented = mayBeIndented(typed, field);
+  if (showsValue && !isIndented && (staysInField(typed) || holds(*field, typed))) return std::nullopt;
   return fmt::format(
       "the keys were sent but not checked ({}); look at after.focused, or find the field, before going on{}",
       showsValue ? "a Return or Tab may have moved on" : "the focused element shows no value",
-      indents
-          ? ". An editor that indents by itself has added to the text's own indentation: select the text, and bring "
-            "it in with set_clipboard and ctrl+v"
+      isIndented
+          ? ". An editor that indents by itself may have added to the text's own indentation: where it did, select the "
+            "text, and bring it in with set_clipboard and ctrl+v"
           : "");
 }
 
@@ -331,7 +336,7 @@ class Outcome {
       addMade(*focus->element, *focus);
       return std::nullopt;
     }
-    if (done_.result.landed) return std::nullopt;
+    if (done_.result.landed && !(focus->text == 0 && mayBeIndented(type->text, focus->element))) return std::nullopt;
     if (std::optional<std::string> note = unchecked(type->text, focus->element)) {
       answer_["check"] = *note;
       unchecked_ = true;
