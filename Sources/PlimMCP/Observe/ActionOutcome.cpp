@@ -327,7 +327,9 @@ class Outcome {
       answer_["holds"] = shownValue(*focus->element, *focus, runner_);
       return std::nullopt;
     }
-    if (showsNewText(*focus)) {
+    // Return behind a line that went in may have calculated or sent it.
+    const bool isEntered = done_.result.landed && type->text.find('\n') + 1 == type->text.size();
+    if (!isEntered && showsNewText(*focus)) {
       checkLines(*focus, type->text);
       return std::nullopt;
     }

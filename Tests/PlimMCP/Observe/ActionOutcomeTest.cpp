@@ -157,6 +157,18 @@ TEST_F(ActionOutcome, ComparesATextOfSeveralLinesSignForSign) {
   }
 }
 
+TEST_F(ActionOutcome, ComparesNoSumWithItsResult) {
+  const auto in = [](const char* text) {
+    PlimCore::AXNode area = element(5, "AXTextArea", "");
+    area.value = text;
+    return PlimCore::AXFocus{.app = "Calculator", .bundleID = "org.editor", .element = area, .text = 7};
+  };
+  fake.observer.onGlance = [&](const auto&) { return PlimCore::Glance{.focus = in("")}; };
+  fake.observer.focus = in("48");
+  fake.session.sink.onPerform = [](const PlimCore::Action&) { StepResult::note(&StepResult::landed); };
+  EXPECT_THAT(type("12*4\n"), testing::Not(HasSubstr("check")));
+}
+
 TEST_F(ActionOutcome, WaitsForTheWindowThatAMenuOpens) {
   int looks = 0;
   fake.observer.onGlance = [&](const auto&) {
