@@ -32,6 +32,8 @@ class ElementHands {
   void bringIntoSight(const std::string& element);
   PlimCore::Target reach(const std::string& element, Desktop::Point middle);
   void setValue(const PlimCore::Action::SetValue& set, bool staysBehind);
+  /// Sends keys to the application in front that has the element, as `KeyFocus` wants them.
+  std::function<void(const char* key)> keysTo(const std::string& element);
   /// False when the pop-up button opens no list to press it in.
   bool pickChoice(const PlimCore::Action::SetValue& set);
   /// False when the pop-up button does not take it so either.
