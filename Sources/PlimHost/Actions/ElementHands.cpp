@@ -1,6 +1,7 @@
 #include "PlimHost/Actions/ElementHands.h"
 
 #include "Base/Threads/Within.h"
+#include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Records/StepResult.h"
 #include "PlimCore/Settings/Policy.h"
