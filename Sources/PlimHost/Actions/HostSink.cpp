@@ -118,6 +118,7 @@ void HostSink::perform(const Action& action) {
                    }},
       action.value);
   if (pressesSomething(action)) pressed_ = Base::monotonicClock().now();
+  if (isForAgent()) guard_.checkPasted();
 }
 
 void HostSink::press(const Action::Key& key) {
@@ -210,6 +211,7 @@ void HostSink::leaveMenus(const Action& action) {
 
 void HostSink::behind(const Action& action, const std::string& app) {
   plim_host::behind(services_.reader, action, app);
+  guard_.checkPasted();
   StepResult::note(&StepResult::behind);
 }
 

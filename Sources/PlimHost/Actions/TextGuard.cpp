@@ -21,11 +21,18 @@
 #include "PlimHost/Reader/LeftTexts.h"
 #include "PlimHost/Reader/PageScripts.h"
 #include "PlimHost/Reader/Surroundings.h"
+#include "PlimHost/Windows/KeyboardWatch.h"
 
 namespace plim_host {
 
 using PlimCore::Action;
 using PlimCore::Target;
+
+TextGuard::TextGuard(const SinkServices& services)
+    : services_(services),
+      texts_(services.reader),
+      copies_(services.reader, services.clipboard,
+              [&keyboard = services.keyboard](pid_t pid) { return keyboard.isPersonsTurn(pid); }) {}
 
 void TextGuard::checkDrag(const Target& from) {
   const std::optional<Desktop::Element> there = elementAt(services_.reader, *from.point());
