@@ -68,13 +68,18 @@ int main(int count, char** texts) {
                               service ? std::optional<std::string>(service) : std::nullopt)) {
     return openApplication({});
   }
+  const char* isInFront = "plim runs already; its panel is in front.";
+  if (arguments.empty() && Doorbell::opened()) {
+    std::puts(isInFront);
+    return 0;
+  }
   requireOwnHome();
   Launch launch = launchOf(arguments);
   launch.identity = identityOf(launch);
   std::printf("host key %s\n", PlimLink::KeyFingerprint::ofCertificate(launch.identity.certificates.at(0))->c_str());
   setSwitches(launch, arguments);
   if (launch.on(PlimCore::LaunchSwitch::menuBar) && Doorbell::again(arguments)) {
-    std::printf("plim runs already; its panel is in front.\n");
+    std::puts(isInFront);
     return 0;
   }
   nameDisplayKey();

@@ -18,6 +18,7 @@
 #include "Desktop/Accessibility/Names.h"
 #include "Desktop/Accessibility/OldNames.h"
 #include "Desktop/Accessibility/Places.h"
+#include "Desktop/Accessibility/Reading.h"
 #include "Desktop/Accessibility/Turns.h"
 #include "Desktop/Accessibility/Values.h"
 #include "Desktop/Accessibility/Walk.h"
@@ -280,6 +281,9 @@ class BusAccessibility : public Accessibility {
 
   std::vector<std::string> boxNames(const Element& element) override {
     return talk(std::vector<std::string>(), [&](Conversation& with) { return Desktop::boxNames(with, element); });
+  }
+  bool drawsPages(const Element& element) override {
+    return talk(false, [&](Conversation& with) { return habitsOf(with, element).isBrowser; });
   }
   Code exposeWeb(int32_t pid) override {
     // The service is on since the first call; a browser builds its tree once somebody reads there.

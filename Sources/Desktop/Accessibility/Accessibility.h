@@ -238,6 +238,8 @@ class Accessibility {
   /// What a browser calls the parts of the box of its own in which the element lies, whatever the person's language:
   /// "PermissionPromptBubbleBaseView" where it asks for a page. None for what lies in a page or in the window itself.
   virtual std::vector<std::string> boxNames(const Element& /*element*/) { return {}; }
+  /// Whether the program of the element is made of pages, as browsers are, by the way in which it draws.
+  virtual bool drawsPages(const Element& /*element*/) { return false; }
   /// Asks a browser to show its pages to accessibility.
   virtual Code exposeWeb(int32_t pid) = 0;
 };

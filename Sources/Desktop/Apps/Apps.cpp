@@ -255,7 +255,8 @@ class DesktopApps : public Apps {
                       .name = shown->name,
                       .regular = true,
                       .terminal = shown->terminal,
-                      .keepsPasswords = shown->keepsPasswords});
+                      .keepsPasswords = shown->keepsPasswords,
+                      .browses = shown->browses});
     }
   }
 
@@ -305,6 +306,7 @@ class DesktopApps : public Apps {
     app.name = installed ? installed->name : windows.empty() || windows[0].owner.empty() ? program : windows[0].owner;
     app.terminal = (installed && installed->terminal) || Desktop::isTerminal(all, program);
     app.keepsPasswords = installed && installed->keepsPasswords;
+    app.browses = installed && installed->browses;
     app.regular = prompt.empty() &&
                   std::any_of(windows.begin(), windows.end(), [](const Window& each) { return each.layer == 0; });
     return app;

@@ -25,6 +25,7 @@ struct App {
   bool regular = false;         ///< has windows that a person switches to
   bool terminal = false;        ///< what is typed into it runs as commands
   bool keepsPasswords = false;  ///< the person's, which it copies for other programs
+  bool browses = false;         ///< opens pages of the web, as its menu entry says
   bool operator==(const App&) const = default;
 };
 

@@ -53,6 +53,14 @@ bool keepsPasswords(GDesktopAppInfo* info) {
   });
 }
 
+bool opensWeb(GDesktopAppInfo* info) {
+  const char* const* types = g_app_info_get_supported_types(G_APP_INFO(info));
+  for (; types && *types; types++) {
+    if (std::string_view(*types) == "x-scheme-handler/http") return true;
+  }
+  return false;
+}
+
 InstalledApp read(GDesktopAppInfo* info, const fs::path& file) {
   InstalledApp app;
   app.file = file;
@@ -69,6 +77,7 @@ InstalledApp read(GDesktopAppInfo* info, const fs::path& file) {
   app.emulates = categories.find(";TerminalEmulator;") != std::string::npos;
   app.terminal = app.emulates || g_desktop_app_info_get_boolean(info, G_KEY_FILE_DESKTOP_KEY_TERMINAL);
   app.keepsPasswords = keepsPasswords(info);
+  app.browses = categories.find(";WebBrowser;") != std::string::npos || opensWeb(info);
   app.listed = g_app_info_should_show(G_APP_INFO(info));
   app.plain = isPlain(orEmpty(g_app_info_get_commandline(G_APP_INFO(info))));
   return app;

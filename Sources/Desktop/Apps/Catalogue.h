@@ -24,6 +24,7 @@ struct InstalledApp {
   bool emulates = false;    ///< it is a terminal itself
   bool terminal = false;    ///< it is one, or runs in one
   bool keepsPasswords = false;
+  bool browses = false;
 };
 
 /// The installed applications. Any thread.

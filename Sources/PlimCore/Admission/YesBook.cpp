@@ -8,7 +8,8 @@
 namespace PlimCore {
 
 bool StepQuestion::operator==(const StepQuestion& other) const {
-  return action == other.action && by.asker() == other.by.asker() && at == other.at && leaving == other.leaving;
+  return action == other.action && by.asker() == other.by.asker() && at == other.at && leaving == other.leaving &&
+         file == other.file;
 }
 
 void YesBook::keep(StepQuestion question, int64_t card, bool anywhere) {

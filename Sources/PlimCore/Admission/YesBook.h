@@ -25,6 +25,8 @@ struct StepQuestion {
   Actor by;                              ///< compared without its conversation
   std::optional<SignInPlace> at = {};    ///< where it happens
   std::vector<VaultLeave> leaving = {};  ///< vault values that it would send out
+  std::string file = {};                 ///< the digest of a file that it would
+  bool fileHides = false;                ///< and whether agents are not to read all of that
 
   bool operator==(const StepQuestion& other) const;
 };

@@ -152,7 +152,16 @@ bool AgentDeed::blocked() const {
 
 AgentDeeds::AgentDeeds(size_t kept, const Base::WallClock& clock, const SecretFilter& filter,
                        std::vector<AgentDeed> saved, Save save)
-    : clock_(clock), filter_(filter), log_(kept, sorted(std::move(saved)), std::move(save)) {}
+    : clock_(clock), filter_(filter), kept_(kept), log_(kept, sorted(std::move(saved)), std::move(save)) {}
+
+bool AgentDeeds::mayHaveWorked(double at) const {
+  constexpr double moment = 60;  // a program may save later, and a deed is noted once it is done
+  const std::vector<AgentDeed> all = log_.all();
+  if (all.size() >= kept_ && at < all.back().at) return true;
+  return std::ranges::any_of(all, [&](const AgentDeed& each) {
+    return each.outcome == AgentDeed::Outcome::done && std::abs(each.at - at) < moment;
+  });
+}
 
 void AgentDeeds::record(const Action& action, const Actor& by, std::optional<std::string> summary,
                         const Admission& admission, bool failed) {

@@ -94,12 +94,15 @@ class AgentDeeds {
   /// An agent's action as it was decided; the person's own leave no deed. `failed`: it could not be carried out.
   void record(const Action& action, const Actor& by, std::optional<std::string> summary, const Admission& admission,
               bool failed);
+  /// Whether an agent may have been at work at that time, since 1970. What is older than a full book is not known.
+  bool mayHaveWorked(double at) const;
   /// A look with a tool that changes nothing.
   void read(std::string tool, AgentDoor door, std::optional<std::string> client);
 
  private:
   const Base::WallClock& clock_;
   const SecretFilter& filter_;
+  const size_t kept_;
   NewestFirst<AgentDeed> log_;
 };
 

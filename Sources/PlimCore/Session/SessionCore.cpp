@@ -334,7 +334,7 @@ void SessionCore::notePasted(const Request& request) {
 
 /// Admits the action now. One that runs with this answer takes the screen for its agent when it needs it.
 SessionCore::Decision SessionCore::decide(const Request& request, const std::optional<Yes>& yes) {
-  const auto& [action, by, app, inApp, endsApp, summary, environment, goesOn, chosen] = request;
+  const auto& [action, by, app, inApp, endsApp, summary, environment, goesOn, chosen, file] = request;
   const std::optional<std::string>& workplace = request.workplace();
   if (!by.holds()) return {{Admission::Denied{std::string(cutOff)}}, services_.clock.now()};
   std::optional<AgentSettings> fresh;
@@ -351,7 +351,8 @@ SessionCore::Decision SessionCore::decide(const Request& request, const std::opt
   Decision decision{arbiter_.admit(action, by, workplace, now), now};
   decision.stopped = underWay_.get_token();
   if (!by.isAgent()) return decision;
-  if (endsApp && decision.admission.allows()) decision.admission = {Admission::NeedsConfirmation()};
+  const bool letsOut = file && (file->holdsHidden || file->mayHide);
+  if ((endsApp || letsOut) && decision.admission.allows()) decision.admission = {Admission::NeedsConfirmation()};
   if (terminal && !decision.admission.as<Admission::Denied>()) {
     Admission typed = TerminalInput::admit(action, *by.door(), arbiter_.settings.shell);
     const bool isShown = typed.as<Admission::NeedsConfirmation>() && !decision.admission.heldBack();
@@ -381,14 +382,16 @@ SessionCore::Decision SessionCore::decide(const Request& request, const std::opt
 /// Asks the person, unless they answered already: a yes that was not used up, or an approval of the same secrets when
 /// it is only about them.
 SessionCore::Answer SessionCore::ask(const Request& request, const Decision& decision) {
-  const auto& [action, by, app, inApp, endsApp, summary, environment, goesOn, chosen] = request;
+  const auto& [action, by, app, inApp, endsApp, summary, environment, goesOn, chosen, file] = request;
   SecretFilter& filter = services_.filter;
   AgentDoor door = *by.door();
   auto placeOf = [&] { return place(action, request.inApp); };
   // A command is one however it gets into a shell.
   StepQuestion question{.action = decision.command ? Action{Action::Shell{*decision.command}} : action,
                         .by = by,
-                        .at = placeOnCard(request)};
+                        .at = placeOnCard(request),
+                        .file = file ? file->digest : "",
+                        .fileHides = file && file->holdsHidden};
   if (carriesSecret(action)) {
     try {
       question.leaving = filter.leaving(action, door, placeOf);

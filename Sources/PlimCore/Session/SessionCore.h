@@ -14,6 +14,7 @@
 #include "PlimCore/Admission/Arbiter.h"
 #include "PlimCore/Admission/ScreenHold.h"
 #include "PlimCore/Admission/YesBook.h"
+#include "PlimCore/Files/LeavingFile.h"
 #include "PlimCore/Session/AgentWindows.h"
 #include "PlimCore/Session/Interfaces.h"
 #include "PlimCore/Session/Lanes.h"
@@ -54,6 +55,7 @@ class SessionCore {
     Environment environment;             ///< more variables for a shell command
     bool goesOn = false;  ///< from the agent's last step there, and so in no other window than that led to
     std::optional<MenuChoice> chosen = {};  ///< the item of a menu, where it chooses one
+    std::optional<LeavingFile> file = {};   ///< that it lets out
 
     /// The application in which it acts, as far as anybody knows.
     const std::optional<std::string>& workplace() const { return app ? app : inApp; }

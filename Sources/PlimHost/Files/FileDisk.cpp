@@ -169,6 +169,11 @@ std::string FileDisk::writable(const std::string& path) const {
 
 std::string FileDisk::read(const std::string& path) { return contents(readable(path), path, policy_.fileLinkMaxBytes); }
 
+double FileDisk::changed(const std::string& path) {
+  const std::optional<Base::Date> date = Base::changeDate(readable(path));
+  return date ? date->since1970 : 0;
+}
+
 std::unique_ptr<PlimMCP::ShelfUpload> FileDisk::write(const std::string& path) {
   return std::make_unique<Incoming>(writable(path), path, policy_.fileLinkMaxBytes);
 }

@@ -27,6 +27,7 @@ class FileDisk : public PlimMCP::FileShelf {
   explicit FileDisk(const PlimCore::Policy& policy, const Base::Path& home = Base::homeFolder());
 
   std::string read(const std::string& path) override;
+  double changed(const std::string& path) override;
   std::unique_ptr<PlimMCP::ShelfUpload> write(const std::string& path) override;
   std::vector<PlimMCP::ShelfFile> list(const std::string& folder) override;
 

@@ -2,12 +2,10 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <set>
 #include <string>
 
 #include "Base/Files/Files.h"
 #include "Base/Files/PersonFolders.h"
-#include "Base/Text/ASCII.h"
 #include "Base/Text/Pattern.h"
 #include "Base/Text/Text.h"
 #include "Desktop/Accessibility/Accessibility.h"
@@ -16,7 +14,6 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/PageScripts.h"
-#include "PlimHost/Reader/Surroundings.h"
 
 namespace plim_host {
 namespace {
@@ -65,41 +62,6 @@ bool isAmongVaultFiles(AXReader& reader, const Desktop::Element& on) {
   return !accessibility.search({window}, vaultFile, 1, longest).elements.empty();
 }
 
-/// The names of the folders that agents never reach, and of those in which one lies.
-std::set<std::string> guardedNames(const PlimCore::Policy& policy) {
-  std::set<std::string> names;
-  for (const std::string& each : policy.fileNever) {
-    const std::optional<std::string> path = FileShare::normalize(each, Base::homeFolder().string());
-    std::error_code none;
-    if (!path || !std::filesystem::exists(*path, none)) continue;
-    for (std::string_view name : Base::split(*path, '/')) names.emplace(name);
-  }
-  names.erase("");
-  return names;
-}
-
-bool quotes(std::string_view text, const std::string& name) {
-  constexpr std::string_view marks[] = {"\"", "'", "“", "”", "„", "«", "»", "‘", "’", "‚", "「", "『", "‹", "›"};
-  for (size_t at = text.find(name); at != text.npos; at = text.find(name, at + 1)) {
-    const std::string before(Base::trimmed(text.substr(0, at))), behind(Base::trimmed(text.substr(at + name.size())));
-    const auto stands = [&](std::string_view mark) { return before.ends_with(mark); };
-    const bool isWhole = behind.empty() || !Base::ASCII::isLetter(behind.front());
-    if (isWhole && std::ranges::any_of(marks, stands)) return true;
-  }
-  return false;
-}
-
-/// Whether the step may agree to give a page such a folder with all that lies in it: browsers ask about that in a box
-/// of their own, by the folder's name.
-bool givesFolder(AXReader& reader, const Desktop::Element& on) {
-  const std::vector<std::string> words = wordsOfBox(reader, on);
-  if (words.empty()) return false;
-  const std::set<std::string> names = guardedNames(reader.policy());
-  return std::ranges::any_of(words, [&](const std::string& text) {
-    return std::ranges::any_of(names, [&](const std::string& name) { return quotes(text, name); });
-  });
-}
-
 }  // namespace
 
 void refuseFiles(AXReader& reader, const Desktop::Element& on, const std::vector<std::string>& left) {
@@ -108,11 +70,6 @@ void refuseFiles(AXReader& reader, const Desktop::Element& on, const std::vector
   for (const std::string& each : left) {
     const std::string no = refusalOf(each, isForPages, reader.policy());
     if (!no.empty()) throw PlimCore::AgentError(no + ": empty the field first, or press escape. Nothing was done");
-  }
-  if (isForPages && givesFolder(reader, on)) {
-    throw PlimCore::AgentError(
-        "in that folder lie files that are never reached by agents, so no page gets all of it: leave with escape. "
-        "Nothing was done");
   }
   if (isAmongVaultFiles(reader, on)) {
     throw PlimCore::AgentError(

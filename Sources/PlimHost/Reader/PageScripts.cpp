@@ -2,16 +2,13 @@
 
 #include <algorithm>
 
-#include "Base/Text/ASCII.h"
 #include "Base/Text/Pattern.h"
 #include "Base/Text/Text.h"
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Apps/Apps.h"
-#include "Desktop/Input/Input.h"
 #include "PlimCore/Actions/Action.h"
 #include "PlimCore/Actions/KeyMeaning.h"
 #include "PlimCore/Shared/Errors.h"
-#include "PlimHost/Input/KeyCodes.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/Surroundings.h"
@@ -21,48 +18,32 @@ namespace {
 
 using PlimCore::Action;
 
-bool isTools(std::string_view page) {
-  constexpr std::string_view all[] = {"devtools:",        "chrome-devtools:", "chrome://devtools",
-                                      "chrome://inspect", "about:devtools",   "about:debugging"};
-  return std::ranges::any_of(all, [&](std::string_view each) { return page.starts_with(each); });
+/// Pages of the web, and of the browser's own those that show where the person was and how things look. In all others
+/// something that they keep lies a press away, or a page, an extension or a server gets more than it had.
+bool isOpenPage(std::string_view page) {
+  static const Base::Pattern open(
+      "^((view-source:)?(https?:|file:|data:|blob:http)|about:(blank|srcdoc|home|newtab|privatebrowsing|downloads)\\b|"
+      // How browsers show documents.
+      "resource://pdf\\.js/|chrome-extension://mhjfbmdgcfjbbpaeojofohoefgiehjai/|"
+      "[a-z]+://(newtab|new-tab-page|new-tab-page-third-party|history|downloads|print|"
+      "settings/(appearance|languages)|(omnibox-popup|tab-search)\\.top-chrome)([/?#]|$)|"
+      "about:preferences#(appearance|languages)$|chrome://browser/content/sidebar/sidebar-history\\.html)");
+  return open.isIn(page);
 }
 
-/// What the browser keeps for the person lies there in the clear, a press away, and can be written to a file. An
-/// extension runs its scripts in all pages, and so does a search engine whose address is one. What pages may do is
-/// chosen there too, and whose word the browser takes for what a site is, also by switches for experiments. Its logs
-/// hold what the person sends, and hear.
-bool isKeeping(std::string_view page) {
-  constexpr std::string_view all[] = {"chrome://password-manager",
-                                      "chrome://settings/passwords",
-                                      "chrome://settings/payments",
-                                      "about:logins",
-                                      "chrome://extensions",
-                                      "edge://extensions",
-                                      "about:addons",
-                                      "about:config",
-                                      "chrome://settings/content",
-                                      "chrome://settings/search",
-                                      "chrome://certificate-manager",
-                                      "chrome://settings/security",
-                                      "chrome://net-export",
-                                      "chrome://tracing",
-                                      "chrome://flags",
-                                      "about:preferences#connectionSecurity",
-                                      "about:preferences#managePayments",
-                                      "about:logging",
-                                      "chrome://browser/content/browser.xhtml",
-                                      "chrome://formautofill/content/editCreditCard",
-                                      "chrome://formautofill/content/manageCreditCards",
-                                      "chrome://pippki/"};
-  static const Base::Pattern logs("^(chrome|edge)://[a-z-]+-internals(/|$)");
-  return logs.isIn(page) || std::ranges::any_of(all, [&](std::string_view each) { return page.starts_with(each); });
+/// The same for a window that is a page itself, as those of one browser are.
+bool isOpenWindow(std::string_view page) {
+  return page.empty() || page == "chrome://browser/content/browser.xhtml" ||
+         page == "chrome://browser/content/places/places.xhtml";  // the history
 }
 
-/// Whether the window is Firefox' own question for which sites a certificate speaks, or one like it.
-bool asksForTrust(AXReader& reader, const Action& action, const Desktop::Element& on) {
-  if (PlimCore::meaningOf(action).cancels) return false;
-  Desktop::Accessibility& accessibility = reader.accessibility();
-  return accessibility.pageAddress(accessibility.windowAround(on)).value.starts_with("chrome://pippki/");
+/// What a browser shows over its window to tell or ask the person something, by what it calls the parts: agents press
+/// there only where a page itself speaks, or what it gave is told.
+bool isClosedBox(const std::vector<std::string>& parts) {
+  constexpr std::string_view open[] = {"JavaScript", "titleIcon", "DownloadBubble", "print-button"};
+  return !parts.empty() && std::ranges::none_of(parts, [&](std::string_view part) {
+    return std::ranges::any_of(open, [&](std::string_view each) { return part.starts_with(each); });
+  });
 }
 
 /// An address that is a script, also behind the name of its bookmark, as the address bar writes it.
@@ -81,50 +62,30 @@ bool mayPress(const Action& action) {
          (type && type->text.find_first_of(" \r\n") != std::string::npos);
 }
 
-/// Whether the step chooses a bookmark that is a script. Of those in the side panel nobody tells where they lead.
-bool choosesScript(AXReader& reader, const Action& action, const Desktop::Element& on,
-                   const std::optional<std::string>& page) {
+/// Whether the step chooses a bookmark that is a script.
+bool choosesScript(AXReader& reader, const Action& action, const Desktop::Element& on) {
   if (!presses(action)) return false;
   const Desktop::Properties its = reader.accessibility().read(on);
   if (its.role == "AXTextField") return false;
-  return isScript(its.description) || (its.role == "AXRow" && holdsScript(its.title)) ||
-         (page && page->starts_with("chrome://bookmarks-side-panel"));
-}
-
-/// Whether the step may let a page read the clipboard: it would take apart what others copied, without any paste.
-bool givesClipboard(AXReader& reader, const Desktop::Element& on) {
-  constexpr std::string_view names[] = {
-      "clipboard", "클립보드", "zwischenablage", "presse-papiers", "appunti", "portapapeles", "área de transferência",
-      "schowk",    "klembord", "urklipp",        "utklipp",        "udklip",  "буфер",        "クリップボード",
-      "剪贴板",    "剪貼簿"};
-  const std::vector<std::string> words = wordsOfBox(reader, on);
-  return std::ranges::any_of(words, [&](const std::string& text) {
-    const std::string folded = Base::folded(text);
-    return std::ranges::any_of(names, [&](std::string_view each) { return folded.find(each) != folded.npos; });
-  });
-}
-
-bool names(const std::vector<std::string>& parts, std::initializer_list<std::string_view> all) {
-  return std::ranges::any_of(parts, [&](std::string_view part) {
-    return std::ranges::any_of(all, [&](std::string_view each) { return part.starts_with(each); });
-  });
-}
-
-/// Whether the box is one in which the person lets a page have something: a picture of the screen, what the microphone
-/// hears, the clipboard.
-bool letsPage(const std::vector<std::string>& box) {
-  return names(box,
-               {"DesktopMediaPicker", "PermissionPrompt", "PermissionToggleRow", "ContentSettingBubble", "webRTC-"});
+  return isScript(its.description) || (its.role == "AXRow" && holdsScript(its.title));
 }
 
 /// Whether the step may press a button of such a box from elsewhere: Firefox takes letters with Alt for them, wherever
 /// the keyboard is.
-bool letsPageByKey(AXReader& reader, const Action& action, const Desktop::Element& on) {
+bool pressesInBox(AXReader& reader, const Action& action, const Desktop::Element& on) {
   const Action::Key* key = action.as<Action::Key>();
-  if (!key || !(KeyCodes::modifiers(key->combo.modifiers) & Desktop::Modifier::option)) return false;
+  if (!key || !key->combo.usual().modifiers.contains("option")) return false;
   Desktop::Accessibility& accessibility = reader.accessibility();
   const std::vector<Desktop::Element> parts = accessibility.children(accessibility.windowAround(on)).value;
-  return std::ranges::any_of(parts, [&](const auto& each) { return letsPage(accessibility.boxNames(each)); });
+  return std::ranges::any_of(parts, [&](const auto& each) { return isClosedBox(accessibility.boxNames(each)); });
+}
+
+/// Whether the step may press something outside of pages that is the person's to press.
+bool pressesInClosed(AXReader& reader, const Action& action, const Desktop::Element& on) {
+  if (PlimCore::meaningOf(action).cancels) return false;
+  Desktop::Accessibility& accessibility = reader.accessibility();
+  return (mayPress(action) && isClosedBox(accessibility.boxNames(on))) || pressesInBox(reader, action, on) ||
+         !isOpenWindow(accessibility.pageAddress(accessibility.windowAround(on)).value);
 }
 
 /// Whether the step may take a payment card that the browser offers for a field: each page that asks would have it.
@@ -163,12 +124,12 @@ bool dropsLink(AXReader& reader, const Action& action, const std::vector<Desktop
 }  // namespace
 
 bool isBrowser(AXReader& reader, const Desktop::Element& element) {
-  constexpr std::string_view names[] = {"chrom", "firefox", "brave", "edge", "opera", "vivaldi", "epiphany"};
-  const std::string app = "." + Base::lower(reader.owner(element).id);
-  return std::ranges::any_of(names, [&](std::string_view each) {
-    const size_t at = app.find(each);  // "edge" is none in "ledger"
-    return at != app.npos && !Base::ASCII::isLetter(app[at - 1]);
-  });
+  const Desktop::App app = reader.owner(element);
+  if (app.browses) return true;
+  // One that was unpacked from an archive has no menu entry. An agent's own is none of the person's.
+  const bool isUnknown = app.id.starts_with("pid ") && !reader.services().isAgents(app.pid.value_or(0));
+  const bool draws = reader.accessibility().drawsPages(element);
+  return (isUnknown && draws) || ((isUnknown || draws) && isOfWeb(pageOf(reader, element)));
 }
 
 bool isOfWeb(const std::optional<std::string>& page) {
@@ -186,24 +147,16 @@ void refuseScripts(AXReader& reader, const Action& action, const PlimCore::KeyMe
   const Desktop::Element& on = fields.back();
   if (!isBrowser(reader, on)) return;
   const std::optional<std::string> page = pageOf(reader, on);
-  if (meaning.opensTools || (page && isTools(*page))) {
+  if (meaning.opensTools) {
     throw PlimCore::AgentError(
         "the developer tools of the person's own browser are not for agents: scripts there read all that pages hold. "
         "Nothing was done; plim.browser is yours");
   }
-  const std::vector<std::string> box =  // in which the step may press something
-      !page && mayPress(action) ? reader.accessibility().boxNames(on) : std::vector<std::string>();
-  const bool isKept = page ? isKeeping(*page) && !meaning.leavesPage
-                           : names(box, {"ManagePasswords"}) || asksForTrust(reader, action, on);
-  if (isKept) {
+  if (page ? !isOpenPage(*page) && !meaning.leavesPage : pressesInClosed(reader, action, on)) {
     throw PlimCore::AgentError(
-        "what the person's own browser keeps for them, as passwords, extensions, search engines and certificates, and "
-        "its logs are not for agents. Nothing was done; sign_in and hand_over put in what you need");
-  }
-  if (letsPage(box) || letsPageByKey(reader, action, on)) {
-    throw PlimCore::AgentError(
-        "what a page of the person's own browser may have, as the screen, the microphone or the clipboard, is theirs "
-        "to allow: leave with escape. Nothing was done");
+        "in the person's own browser agents work on pages of the web. What it keeps for them, lets them set and asks "
+        "them is not for agents: leave with escape, or go to another page. Nothing was done; sign_in and hand_over put "
+        "in what you need");
   }
   if (std::ranges::any_of(left, holdsScript)) {
     throw PlimCore::AgentError(
@@ -221,16 +174,12 @@ void refuseScripts(AXReader& reader, const Action& action, const PlimCore::KeyMe
         "Nothing was done; hand_over asks them for it");
   }
   if (isOfWeb(page)) return;
-  if (presses(action) && givesClipboard(reader, on)) {
-    throw PlimCore::AgentError(
-        "agents let no page of the person's own browser read the clipboard: leave with escape. Nothing was done");
-  }
   const Action::Type* type = action.as<Action::Type>();
   const std::string held = type ? reader.accessibility().read(on).value.value_or("") : "";
   const bool isTyped = type && (isScript(type->text) || isScript(held + type->text));
-  if (isTyped || choosesScript(reader, action, on, page)) {
+  if (isTyped || choosesScript(reader, action, on)) {
     throw PlimCore::AgentError(
-        "that address is a script, or a bookmark that may be one, which agents do not run in the person's own browser. "
+        "that address is a script, which agents do not run in the person's own browser. "
         "Nothing was done");
   }
 }

@@ -26,35 +26,6 @@ std::optional<Desktop::Element> elementAt(AXReader& reader, const PlimCore::Targ
   return application ? accessibility.at(*application, {point.x, point.y}).value : std::nullopt;
 }
 
-std::vector<std::string> wordsOfBox(AXReader& reader, const Desktop::Element& button) {
-  constexpr int mostLevels = 12;
-  constexpr size_t mostInBox = 60;
-  const std::initializer_list<std::string_view> ofWindow = {"AXToolbar", "AXTabGroup", "AXWebArea"};
-  Desktop::Accessibility& accessibility = reader.accessibility();
-  if (accessibility.readContents(button).role != "AXButton" || enclosing(reader, button, ofWindow)) return {};
-  const Desktop::Element window = accessibility.windowAround(button);
-  Desktop::Element box = button;
-  for (int i = 0; i < mostLevels; i++) {
-    const std::optional<Desktop::Element> around = accessibility.parent(box).value;
-    if (!around || *around == window) break;
-    box = *around;
-  }
-  for (const Desktop::Element& each : {box, window}) {  // some boxes are windows of their own
-    if (accessibility.read(each).title.empty()) continue;
-    const Desktop::Tree tree = accessibility.walk({each}, {.elements = mostInBox, .seconds = 1});
-    const auto isOfWindow = [&](const Desktop::Tree::Node& it) {
-      return std::ranges::count(ofWindow, it.properties.role) > 0;
-    };
-    if (tree.cut || std::ranges::any_of(tree.nodes, isOfWindow)) continue;
-    std::vector<std::string> words;
-    for (const Desktop::Tree::Node& it : tree.nodes) {
-      words.push_back(it.properties.label() + " " + it.properties.value.value_or(""));
-    }
-    return words;
-  }
-  return {};
-}
-
 std::vector<Desktop::Element> openLists(AXReader& reader, const Desktop::Element& inBrowser, std::string_view role) {
   Desktop::Accessibility& accessibility = reader.accessibility();
   const std::optional<int32_t> pid = accessibility.pid(inBrowser);

@@ -20,10 +20,6 @@ std::optional<Desktop::Element> enclosing(const AXReader& reader, const Desktop:
 /// What shows there, of the window that is in front at that point.
 std::optional<Desktop::Element> elementAt(AXReader& reader, const PlimCore::Target::Point& point);
 
-/// The words of the box that a browser shows over its window to ask the person something, for a button in it. None for
-/// buttons of pages, and of the window itself.
-std::vector<std::string> wordsOfBox(AXReader& reader, const Desktop::Element& button);
-
 /// What a browser shows over its windows to choose from: of "AXMenu" its open menus, of "AXList" what it offers for a
 /// field of a page.
 std::vector<Desktop::Element> openLists(AXReader& reader, const Desktop::Element& inBrowser, std::string_view role);

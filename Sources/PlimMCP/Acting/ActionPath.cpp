@@ -52,6 +52,7 @@ struct Wanted {
   const PlimTrails::TrailInto* into = nullptr;      ///< where its text goes and nowhere else
   bool goesOn = false;                              ///< as `SessionCore::Request::goesOn`
   std::optional<PlimCore::MenuChoice> chosen = {};  ///< the item of a menu, where it chooses one
+  std::optional<PlimCore::LeavingFile> file = {};   ///< that it lets out
 
   bool inBrowser() const { return PlimCore::surfaceOf(action, app) == AgentSurface::browser; }
 
@@ -156,6 +157,7 @@ Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {
   }
   wanted.workplace = workplace(runner, wanted.action, wanted.app);
   wanted.chosen = chosen(runner, wanted);
+  if (runner.files) wanted.file = runner.files->leaving(wanted.action, runner.filter);
   wanted.summary = summaryOf(runner, call.arguments);
   guardValue(runner, call.arguments, wanted);
   checkDoable(runner, call.caller, wanted);
@@ -290,7 +292,8 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
                                .endsApp = endsApp(runner, wanted),
                                .summary = wanted.summary,
                                .goesOn = wanted.goesOn,
-                               .chosen = wanted.chosen};
+                               .chosen = wanted.chosen,
+                               .file = wanted.file};
   const auto pressed = PlimCore::AgentAsk::pressed.with(pressedBy(runner, wanted));
   Performed done;
   const StepsTaken steps;
@@ -326,7 +329,7 @@ ToolResult noting(const Waited& waited, ToolResult result) {
 
 ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Performed done) {
   if (auto* names = wanted.action.as<Action::SetKeyNames>()) return switchKeyNames(runner, *names);
-  if (auto link = fileLink(wanted.action, call.caller, runner.files)) return std::move(*link);
+  if (auto link = fileLink(wanted.action, call.caller, runner.files, wanted.file)) return std::move(*link);
   if (auto vault = vaultOutcome(runner, call.caller, wanted.action)) {
     return followedByKey(runner, call.caller, wanted.action, std::move(*vault));
   }

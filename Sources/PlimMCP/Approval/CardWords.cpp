@@ -273,7 +273,7 @@ Phrase leavingLine(const PlimCore::VaultLeave& leave, const Action& action) {
 /// A yes lets a hidden value out: to the agent, which reads what a command writes, to a site, or from its place.
 bool letsValueOut(const CardStep& step) {
   const bool isOut = step.action.as<Action::Shell>() || (step.at && step.at->origin());
-  return !step.leaving.empty() || (isOut && PlimCore::carriesSecret(step.action));
+  return !step.leaving.empty() || step.fileHides || (isOut && PlimCore::carriesSecret(step.action));
 }
 
 bool turnsReading(char32_t point) {
@@ -399,6 +399,9 @@ PhoneCard card(int64_t id, const CardStep& step) {
   }
   for (const PlimCore::VaultLeave& leave : step.leaving) {
     card.text = phrase("%@\n%@", card.text, leavingLine(leave, step.action));
+  }
+  if (step.fileHides) {
+    card.text = phrase("%@\n%@", card.text, phrase("이 파일에는 에이전트에게 가려진 값이 들어 있어요."));
   }
   if (needsVault(step.action)) {
     for (size_t button = 1; button < card.buttons.size(); button++) card.vault.push_back(static_cast<int64_t>(button));

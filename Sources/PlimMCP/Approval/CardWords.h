@@ -25,6 +25,7 @@ struct CardStep {
   std::optional<std::string> summary = {};         ///< the agent's account of it, fit for a card
   std::optional<PlimCore::SignInPlace> at = {};    ///< where it happens
   std::vector<PlimCore::VaultLeave> leaving = {};  ///< vault values that it would send out
+  bool fileHides = false;                          ///< in the file that it would, something is hidden from agents
 };
 
 /// What a card says about each kind of step.

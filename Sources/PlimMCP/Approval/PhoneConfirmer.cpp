@@ -133,7 +133,7 @@ Confirmation PhoneConfirmer::confirm(const Step& step, const std::optional<std::
 
 /// Puts a new card before the person.
 PhoneConfirmer::Shared PhoneConfirmer::begin(const Step& step, const std::optional<std::string>& summary) {
-  Card card = CardWords::card(0, {step.action, step.by, summary, step.at, step.leaving});
+  Card card = CardWords::card(0, {step.action, step.by, summary, step.at, step.leaving, step.fileHides});
   CardWords::showSeen(card, step.action, services_.filter);
   auto ask = PlimCore::AgentAsk::of(step.action, step.by, services_.filter);
   if (ask) card.asked = CardAsk{CardAsk::Agent{std::move(*ask)}};

@@ -6,11 +6,14 @@
 #include "Base/Random.h"
 #include "Base/Text/ASCII.h"
 #include "Base/Text/Coding.h"
+#include "Base/Text/Text.h"
 #include "Base/Time/Clock.h"
 #include "PlimCore/Actions/Action.h"
+#include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/Files/FileShelf.h"
+#include "System/Crypto/Digest.h"
 
 namespace PlimMCP {
 namespace {
@@ -44,18 +47,32 @@ JSON listed(FileShelf& shelf, const std::string& folder, size_t most) {
 
 }  // namespace
 
-FileLinks::FileLinks(FileShelf& shelf, const Base::Clock& clock, const PlimCore::ToolPolicy& policy, Arrived arrived,
-                     std::function<bool()> areStopped)
-    : shelf_(shelf), clock_(clock), policy_(policy), arrived_(std::move(arrived)), areStopped_(std::move(areStopped)) {}
+FileLinks::FileLinks(FileShelf& shelf, const Base::Clock& clock, const PlimCore::ToolPolicy& policy, Told told)
+    : shelf_(shelf), clock_(clock), policy_(policy), told_(std::move(told)) {}
 
 size_t FileLinks::maxBytes() const { return static_cast<size_t>(policy_.fileLinkMaxBytes); }
 
-std::string FileLinks::make(Way way, const std::string& path, const Caller& caller) {
+std::optional<PlimCore::LeavingFile> FileLinks::leaving(const PlimCore::Action& action,
+                                                        const PlimCore::SecretFilter& filter) const {
+  const auto* pull = action.as<PlimCore::Action::PullFile>();
+  if (!pull) return std::nullopt;
+  try {
+    const std::string bytes = shelf_.read(pull->path);
+    const bool isText = Base::isValidUTF8(bytes) && bytes.find('\0') == bytes.npos;
+    return PlimCore::LeavingFile{.digest = System::sha256(bytes),
+                                 .holdsHidden = isText && filter.hide(bytes, PlimCore::TextSource::result) != bytes,
+                                 .mayHide = !isText && told_.mayBeAgents(shelf_.changed(pull->path))};
+  } catch (const std::exception&) {
+    return std::nullopt;  // whoever gives it says why
+  }
+}
+
+std::string FileLinks::make(Way way, const std::string& path, const Caller& caller, std::string digest) {
   std::string place = "/files/" + Base::ASCII::lower(Base::randomUUID());
   const double now = clock_.now();
   Base::Monitor::Hold hold(monitor_);
   std::erase_if(links_, [&](const auto& each) { return each.second.until <= now; });
-  links_[place] = {way, path, now + policy_.fileLinkLife, caller.holds};
+  links_[place] = {way, path, now + policy_.fileLinkLife, caller.holds, std::move(digest)};
   return place;
 }
 
@@ -67,7 +84,7 @@ JSON FileLinks::listing() const {
 /// Why its agent moves no file now; missing when it may.
 std::optional<HTTPResponse> FileLinks::refusal(const Link& link) const {
   if (link.holds && !link.holds()) return unknown();
-  if (areStopped_())
+  if (told_.areStopped())
     return doorFailure(403, "stopped", "The person has stopped agents: no file moves until they go on.");
   return std::nullopt;
 }
@@ -118,7 +135,7 @@ class FileLinks::Incoming : public Upload {
     } catch (const std::exception& error) {
       return doorFailure(409, "failed", error.what());
     }
-    links_.arrived_(link_.path, count_);
+    links_.told_.arrived(link_.path, count_);
     return {201, JSON{{"path", link_.path}, {"bytes", count_}}.encoded(), "application/json"};
   }
 
@@ -172,6 +189,9 @@ HTTPResponse FileLinks::give(std::string place, Link link) {
   } catch (const std::exception& error) {
     return doorFailure(409, "failed", error.what());
   }
+  if (System::sha256(file.body) != link.digest) {
+    return doorFailure(409, "changed", "The file has changed since you got this link. Ask for a new one.");
+  }
   const std::string name = link.path.substr(link.path.rfind('/') + 1);
   file.headers = {{"Cache-Control", "no-store"},
                   {"Content-Disposition", "attachment; filename*=UTF-8''" + Base::percentEncoded(name)}};
@@ -179,13 +199,15 @@ HTTPResponse FileLinks::give(std::string place, Link link) {
   return file;
 }
 
-std::optional<ToolResult> fileLink(const PlimCore::Action& action, const Caller& caller, FileLinks* links) {
+std::optional<ToolResult> fileLink(const PlimCore::Action& action, const Caller& caller, FileLinks* links,
+                                   const std::optional<PlimCore::LeavingFile>& leaving) {
   auto* pull = action.as<PlimCore::Action::PullFile>();
   auto* push = action.as<PlimCore::Action::PushFile>();
   if (!pull && !push) return std::nullopt;
   if (!links || !caller.base) return ToolResult::failure("failed", "this door makes no file links");
-  const std::string url = *caller.base + (pull ? links->make(FileLinks::Way::pull, pull->path, caller)
-                                               : links->make(FileLinks::Way::push, push->path, caller));
+  const std::string url =
+      *caller.base + (pull ? links->make(FileLinks::Way::pull, pull->path, caller, leaving ? leaving->digest : "")
+                           : links->make(FileLinks::Way::push, push->path, caller));
   return ToolResult{.structured = {{"url", url},
                                    {"note", pull ? "Works once, for a few minutes: curl -o FILE URL"
                                                  : "Works once, for a few minutes: curl -T FILE URL"}}};

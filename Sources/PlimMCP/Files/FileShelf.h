@@ -29,6 +29,8 @@ class FileShelf {
  public:
   virtual ~FileShelf() = default;
   virtual std::string read(const std::string& path) = 0;
+  /// When anything about it last changed, since 1970.
+  virtual double changed(const std::string& path) = 0;
   /// Makes a new file; never writes over one.
   virtual std::unique_ptr<ShelfUpload> write(const std::string& path) = 0;
   /// The files in the folder and its folders, newest first; none when there is no such folder.

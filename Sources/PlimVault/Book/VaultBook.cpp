@@ -55,6 +55,20 @@ std::vector<VaultWriting> marksOf(const OpenedVault& vault) {
   return marks;
 }
 
+std::vector<VaultWriting> newest(std::vector<VaultWriting> writes) {
+  std::ranges::stable_sort(writes, std::greater(), &VaultWriting::count);
+  if (writes.size() > longestLine) writes.resize(longestLine);
+  return writes;
+}
+
+VaultState noteFirst(VaultState next, const OpenedVault& empty, std::vector<VaultWriting> before,
+                     const VaultSealer& sealer) {
+  if (!empty.entries.empty() || next.entries.empty() || empty.state.version == 0) return next;
+  before.push_back({empty.state.version, {}, Base::base64(Base::randomBytes(markBytes))});
+  note(next, open(next, empty.key, sealer), sealer, std::move(before));
+  return next;
+}
+
 VaultKey key(const VaultMembers& list, const VaultSealer& sealer) {
   const VaultMember* row = list.member(sealer.me());
   if (!row) throw VaultRefusal(Kind::cannotOpen);
@@ -162,9 +176,7 @@ void note(VaultState& next, const OpenedVault& vault, const VaultSealer& sealer,
   VaultEntry entry = vault.entries[found];
   if (!gone.empty()) {
     if (entry.gone) gone.insert(gone.end(), entry.gone->begin(), entry.gone->end());
-    std::ranges::stable_sort(gone, std::greater(), &VaultWriting::count);
-    if (gone.size() > longestLine) gone.resize(longestLine);
-    entry.gone = std::move(gone);
+    entry.gone = newest(std::move(gone));
   }
   next.entries[place] = sealed(next.entries[place], vault, std::move(entry), vault, sealer);
 }

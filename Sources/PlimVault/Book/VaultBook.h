@@ -59,6 +59,9 @@ bool isLater(const VaultEntry& entry, const VaultEntry& than);
 /// The writes of which the entries tell, without their contents.
 std::vector<VaultWriting> marksOf(const OpenedVault& vault);
 
+/// As many of them as an entry tells of, the newest first.
+std::vector<VaultWriting> newest(std::vector<VaultWriting> writes);
+
 /// The entry in the place of `before`, as the next state of the vault has it. That one is of the same vault, or of what
 /// it was before the server went back. What a newer build noted there stays.
 SealedEntry sealed(const SealedEntry& before, const OpenedVault& from, VaultEntry entry, const OpenedVault& vault,
@@ -67,6 +70,10 @@ SealedEntry sealed(const SealedEntry& before, const OpenedVault& from, VaultEntr
 /// Notes in an entry that the vault is written, for a change that leaves none otherwise, and what the writes of removed
 /// entries left: by what was written when, a device that looks later knows that the server went back meanwhile.
 void note(VaultState& next, const OpenedVault& vault, const VaultSealer& sealer, std::vector<VaultWriting> gone = {});
+
+/// The first entries of a vault that was empty, which tell of the writes before: nothing else is left of those.
+VaultState noteFirst(VaultState next, const OpenedVault& empty, std::vector<VaultWriting> before,
+                     const VaultSealer& sealer);
 
 /// An item of the same name is replaced.
 VaultState keep(const OpenedVault& vault, const std::vector<PlimCore::StoredItem>& items, Base::Date at,

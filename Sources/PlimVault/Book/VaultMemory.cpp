@@ -97,8 +97,9 @@ bool isTurnedBack(const OpenedVault& vault, const VaultMemory& memory,
              return !seen.second.mark || seen.second.mark == each.mark;
            });
   };
-  return std::ranges::any_of(
-      vault.entries, [&](const VaultEntry& each) { return each.gone && std::ranges::any_of(*each.gone, isUnseen); });
+  return !memory.entries.empty() && std::ranges::any_of(vault.entries, [&](const VaultEntry& each) {
+    return each.gone && std::ranges::any_of(*each.gone, isUnseen);
+  });
 }
 
 /// Whether the entry went back, for all that this device can tell without what it saw: it is neither that, nor came
@@ -133,6 +134,7 @@ BASE_FIELDS(VaultMemory) {
   field("entries", it.entries);
   field("replaced", it.replaced);
   field("gone", it.gone);
+  field("writes", it.writes, Base::mayBeMissing);
 }
 
 VaultDoubt::VaultDoubt(About about) : SpokenError(whatIsDoubted(about)), about(std::move(about)) {}
@@ -268,7 +270,8 @@ OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, 
   if (vault.state == shown.state) return vault;
   // What the writes of entries left that went, or in whose place another one came, tells other devices what came when.
   vault = open(std::move(vault.state), vault.key, sealer);
-  std::vector<VaultWriting> gone = marksOf(shown);
+  std::vector<VaultWriting> gone = shown.entries.empty() ? memory.writes : marksOf(shown);
+  std::erase_if(gone, [&](const VaultWriting& each) { return each.count > shown.state.version; });
   const std::vector<VaultWriting> kept = marksOf(vault);
   std::erase_if(gone, [&](const VaultWriting& each) { return std::ranges::find(kept, each) != kept.end(); });
   VaultState next = vault.state;
@@ -299,6 +302,7 @@ VaultMemory VaultBook::remembering(VaultMemory memory, const OpenedVault& vault,
   }
   memory.entries = std::move(now);
   memory.version = vault.state.version;
+  if (!vault.entries.empty()) memory.writes = newest(marksOf(vault));
 
   const VaultMembers& list = vault.state.members;
   for (const VaultMember& each : before.members) {

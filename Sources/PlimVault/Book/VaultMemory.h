@@ -24,10 +24,11 @@ struct VaultMemory {
     bool operator==(const Member&) const = default;
   };
 
-  std::optional<int64_t> version;        ///< the server's count of writes by then
-  std::map<std::string, Entry> entries;  ///< by their ids, as the device last saw them
-  std::vector<std::string> replaced;     ///< digests of boxes, and of what was in them, that went; the oldest first
-  std::vector<Member> gone;              ///< taken out, and not let in again since
+  std::optional<int64_t> version;         ///< the server's count of writes by then
+  std::map<std::string, Entry> entries;   ///< by their ids, as the device last saw them
+  std::vector<std::string> replaced;      ///< digests of boxes, and of what was in them, that went; the oldest first
+  std::vector<Member> gone;               ///< taken out, and not let in again since
+  std::vector<VaultWriting> writes = {};  ///< the last ones of which entries told
   bool operator==(const VaultMemory&) const = default;
 };
 BASE_JSON(VaultMemory::Entry);

@@ -188,8 +188,10 @@ std::optional<OpenedVault> E2EStore::opened() {
 
 void E2EStore::take(const OpenedVault& vault, const VaultHeld& before, VaultMemory memory) {
   const VaultMembers& list = vault.state.members;
-  const VaultMemory next = VaultBook::remembering(memory, vault, before.seen);
-  if (next != memory || !isStateKept_) keepState(vault.state);
+  // Whether others removed all, or the server went back and they did, only the next entry tells.
+  const bool isKnown = !vault.entries.empty() || memory.entries.empty() || !isStateKept_;
+  const VaultMemory next = isKnown ? VaultBook::remembering(memory, vault, before.seen) : memory;
+  if (isKnown && (next != memory || !isStateKept_)) keepState(vault.state);
   try {
     if (next != memory) device().remember(list.vault, next);
     // Who is new is left to a program of this device that tells the person.
@@ -417,6 +419,7 @@ bool E2EStore::change(const Rule& rule) {
     if (!vault) return false;
     VaultState next = rule(*vault);
     if (next == vault->state) return true;
+    next = VaultBook::noteFirst(std::move(next), *vault, device().memory(vault->state.members.vault).writes, sealer());
     VaultWrite write;
     try {
       write = server().write(next, vault->state.version, vault->state.members.vault, sealer());

@@ -254,6 +254,7 @@ static constexpr Row cardsRows[] = {
     {"%@은(는) 에이전트가 쓰지 못하게 둔 값인데, 쓰려고 해요. 허용하면 이번만 넣어요.",
      "%@ is kept off limits to agents, and this uses it. If you allow it, it goes in this once."},
     {"%@\n%@", "%@\n%@"},
+    {"이 파일에는 에이전트에게 가려진 값이 들어 있어요.", "Something in this file is hidden from agents."},
     {"셸 명령에", "into a shell command"},
     {"다른 비밀에", "into another secret"},
     {"다른 곳의 칸에", "into a field somewhere else"},

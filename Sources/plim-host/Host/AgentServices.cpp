@@ -81,7 +81,7 @@ struct AgentServices::Parts {
   Credentials credentials{ground, secrets, answers, records.cards};
   HostHandoffs handoffs{ground, secrets, answers, credentials};
   VaultInputHost input{ground, secrets, answers, credentials};
-  FileExchange files{ground, core.core};
+  FileExchange files{ground, core.core, records.deeds};
   HostFill fill{ground, secrets, answers, desktop, core, ownLanguage()};
 
   /// Each adds itself to the doors, in this order.

@@ -52,14 +52,12 @@ HostOptionEntry devicesPortEntry() {
                                                          .input = HostOption::Input::number,
                                                          .hint = shutsOut,
                                                          .shown = [](const std::string& text, Lang) { return text; }});
-  entry.laterFor = [shutsOut, save = std::exchange(entry.pick, {})](
-                       Host& host, const PlimProtocol::ChangeOption& change, const std::string& who,
-                       const OptionAsker& asker) -> std::function<void()> {
+  entry.pick = [shutsOut, save = entry.pick](Host& host, const PlimProtocol::ChangeOption& change,
+                                             const std::string& who, const OptionAsker& asker) {
     const bool isNew = PlimCore::portOf(change.value) != host.launch.port;
     const std::optional<RowText> why = asker.device && isNew ? shutsOut(host) : std::nullopt;
     if (why) throw OptionRefused(why->phrase);
-    save(host, change, who);
-    return {};
+    return save(host, change, who, asker);
   };
   return entry;
 }

@@ -89,7 +89,7 @@ std::function<void()> later(Host& host, const ChangeOption& change, const std::s
 
 HostOptionEntries earlierPasswordOptions() {
   auto basis = [](const Host& host) { return RowBasis{host.vaultShown.snapshot}; };
-  return {{.id = earlierID, .rows = rows, .laterFor = later, .basis = basis, .many = true}};
+  return {{.id = earlierID, .rows = rows, .pick = later, .basis = basis, .many = true}};
 }
 
 }  // namespace plim_host

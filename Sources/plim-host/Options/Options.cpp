@@ -123,7 +123,7 @@ std::optional<Outcome> changed(Host& host, const ChangeOption& change, const std
     logLine(asked + ": not taken, " + *refusal);
     return Outcome{false, *std::move(refusal)};
   }
-  if (!options.accepts(change) || entry == host.optionBook.end() || !(entry->pick || entry->later || entry->laterFor)) {
+  if (!options.accepts(change) || entry == host.optionBook.end() || !entry->pick) {
     logLine(asked + ": nothing to do");
     if (const auto client = host.clients.find(asker.device.value_or(0)); asker.device && client != host.clients.end()) {
       sendOptions(host, client->second);
@@ -136,18 +136,15 @@ std::optional<Outcome> changed(Host& host, const ChangeOption& change, const std
     return thrownBy(error, row, isBeside, lang);
   };
   try {
-    if (!entry->pick) {
-      if (std::function<void()> work =
-              entry->later ? entry->later(host, change, who) : entry->laterFor(host, change, who, asker)) {
-        readVault(host, VaultJob{asker, std::move(work), [=](const auto& error) { return thrown(error).said; }});
-        return std::nullopt;
-      }
-    } else {
-      Guards::noting(keyOf(host, asker), [&] { entry->pick(host, change, who); });
-      // It gets them in any case, so that a switch shows what became of it.
-      const auto client = host.clients.find(asker.device.value_or(0));
-      if (client != host.clients.end()) client->second.options.reset();
+    OptionPick::Work work;
+    Guards::noting(keyOf(host, asker), [&] { work = entry->pick(host, change, who, asker); });
+    if (work) {
+      readVault(host, VaultJob{asker, std::move(work), [=](const auto& error) { return thrown(error).said; }});
+      return std::nullopt;
     }
+    // It gets them in any case, so that a switch shows what became of it.
+    const auto client = host.clients.find(asker.device.value_or(0));
+    if (client != host.clients.end()) client->second.options.reset();
   } catch (const std::exception& error) {
     outcome = thrown(error);
     if (!outcome.isDone) return outcome;

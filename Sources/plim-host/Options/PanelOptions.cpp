@@ -159,7 +159,7 @@ void showPill(Host& host, const ChangeOption& change, const std::string&) {
 }  // namespace
 
 HostOptionEntries deviceOptions() {
-  return {{.id = "devices", .rows = deviceRows, .later = forget, .many = true},
+  return {{.id = "devices", .rows = deviceRows, .pick = forget, .many = true},
           {.id = "welcome", .rows = welcomeRows, .pick = welcome}};
 }
 

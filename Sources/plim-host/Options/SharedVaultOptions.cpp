@@ -405,14 +405,11 @@ Work answerDoubt(Host& host, const ChangeOption& change, const std::string& who,
   };
 }
 
-HostOptionEntry entry(std::string id, HostOptionEntry::Rows rows,
-                      std::function<Work(Host&, const ChangeOption&, const std::string&)> later = {}) {
-  if (later) {
-    later = [later](Host& host, const ChangeOption& change, const std::string& who) {
-      return host.vault.shared ? later(host, change, who) : Work();
-    };
-  }
-  return {.id = std::move(id), .rows = std::move(rows), .later = std::move(later), .many = true};
+HostOptionEntry entry(std::string id, HostOptionEntry::Rows rows, const OptionPick& pick) {
+  const auto where = [pick](Host& host, const ChangeOption& change, const std::string& who, const OptionAsker& asker) {
+    return host.vault.shared ? pick(host, change, who, asker) : Work();
+  };
+  return {.id = std::move(id), .rows = std::move(rows), .pick = where, .many = true};
 }
 
 }  // namespace
@@ -428,7 +425,7 @@ HostOptionEntries sharedVaultOptions() {
     };
   };
   return {{.id = "vaultUnknown", .rows = unknownRows},
-          {.id = "vaultDoubt", .rows = doubtRows, .laterFor = answerDoubt, .many = true},
+          {.id = "vaultDoubt", .rows = doubtRows, .pick = answerDoubt, .many = true},
           {.id = "vaultCode", .rows = recoveryRows, .pick = openWindow},
           entry("vaultCodeWords", recoveryWordsRows, recoverLater),
           {.id = "vaultJoin", .rows = joinRows, .pick = openWindow},

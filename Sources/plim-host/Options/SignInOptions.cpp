@@ -104,8 +104,9 @@ HostOptionEntry appsEntry() {
   HostOptionEntry entry = launchEntry(
       {"flag.agentApps", agent, "에이전트가 쓰는 앱", signInSection},
       {.setting = PlimCore::LaunchSetting::agentApps, .input = HostOption::Input::text, .hint = hint, .shown = shown});
-  entry.pick = [save = entry.pick](Host& host, const PlimProtocol::ChangeOption& change, const std::string& who) {
-    save(host, {change.id, idsOf(host, change.value)}, who);
+  entry.pick = [save = entry.pick](Host& host, const PlimProtocol::ChangeOption& change, const std::string& who,
+                                   const OptionAsker& asker) {
+    return save(host, {change.id, idsOf(host, change.value)}, who, asker);
   };
   return entry;
 }

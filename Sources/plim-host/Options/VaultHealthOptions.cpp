@@ -151,7 +151,7 @@ HostOptionEntries vaultHealthOptions() {
               onOff("2FA Directory(2factorauth)의 공개 목록을 하루 한 번 통째로 받아, 2FA를 켤 수 있는 사이트를 알려요",
                     "목록을 받지 않아요"),
               VaultFile::twoFactor, "twoFactor", "2FA Directory list"),
-          {.id = healthID, .rows = healthRows, .later = merge, .many = true}};
+          {.id = healthID, .rows = healthRows, .pick = merge, .many = true}};
 }
 
 }  // namespace plim_host

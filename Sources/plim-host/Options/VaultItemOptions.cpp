@@ -136,7 +136,7 @@ HostOptionEntry itemsEntry() {
     };
   };
   auto basis = [](const Host& host) { return RowBasis{host.vaultShown.snapshot, host.vault.store->place().key}; };
-  return {.id = "vault", .rows = itemRows, .laterFor = later, .basis = basis, .many = true};
+  return {.id = "vault", .rows = itemRows, .pick = later, .basis = basis, .many = true};
 }
 
 // What agents may do with each.
@@ -215,7 +215,7 @@ HostOptionEntry scopeEntry(const Scope& scope) {
     };
   };
   auto basis = [](const Host& host) { return RowBasis{host.vaultShown.snapshot}; };
-  return {.id = scope.id, .rows = rows, .laterFor = later, .basis = basis, .many = true};
+  return {.id = scope.id, .rows = rows, .pick = later, .basis = basis, .many = true};
 }
 
 }  // namespace

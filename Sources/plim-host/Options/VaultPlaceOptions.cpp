@@ -114,7 +114,7 @@ HostOptionEntry placeEntry() {
     return [&store = *host.vault.store, place = std::string(choice->place), copying = change.value != "vault-input",
             who] { movePlace(store, place, copying, who); };
   };
-  return {.id = "vaultPlace", .rows = placeRows, .later = later, .many = true};
+  return {.id = "vaultPlace", .rows = placeRows, .pick = later, .many = true};
 }
 
 // The way on.
@@ -171,7 +171,7 @@ HostOptionEntry elsewhereEntry() {
     const std::shared_ptr<PlimVault::E2EStore> from = change.value == "items" ? host.vault.shared : nullptr;
     return [&store = *host.vault.store, from, who] { goElsewhere(store, from.get(), who); };
   };
-  return {.id = "vaultElsewhere", .rows = elsewhereRows, .later = later};
+  return {.id = "vaultElsewhere", .rows = elsewhereRows, .pick = later};
 }
 
 }  // namespace

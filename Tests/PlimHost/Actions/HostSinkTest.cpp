@@ -457,30 +457,29 @@ TEST_F(HiddenPIN, AgentsRunNoScriptsInThePersonsBrowser) {
   EXPECT_THAT(refusal({Action::OpenURL{"JavaScript:1", app}}), HasSubstr("is a script"));
 
   keys({"ctrl+shift+j"});  // the person's own
-  EXPECT_TRUE(eventually([&] { return refusal({Action::Type{"1"}}).find("developer tools") != std::string::npos; },
+  EXPECT_TRUE(eventually([&] { return refusal({Action::Type{"1"}}).find("keeps for them") != std::string::npos; },
                          std::chrono::seconds(40)));
 }
 
 /// A bookmark runs its script in the page that is open.
 TEST_F(HiddenPIN, AgentsNeitherMakeNorPressABookmarkThatIsAScript) {
+  const Base::Path profile = Base::homeFolder() / "chromium/Default";
+  std::filesystem::create_directories(profile);
+  const auto folder = [](int id, const Base::JSON::Array& children) {
+    return Base::JSON{{"children", children}, {"id", std::to_string(id)}, {"name", ""}, {"type", "folder"}};
+  };
+  const Base::JSON script = {
+      {"id", "4"}, {"name", "Mine"}, {"type", "url"}, {"url", "javascript:document.title='read'"}};
+  const Base::JSON roots = {{"bookmark_bar", folder(1, {script})}, {"other", folder(2, {})}, {"synced", folder(3, {})}};
+  Base::writeFile(profile / "Bookmarks", Base::JSON{{"roots", roots}, {"version", 1}}.encoded());
   TestApp browser = TestApp::chromium("data:text/html,<title>Mine</title><input aria-label=Name>");
   bringToFront(browser);
   id(browser, "AXTextField", "Name");
   const auto refusal = refusalIn(browser);
   keys({"ctrl+d"});
-  EXPECT_EQ(refusal(clickOn(shown("AXPopUpButton", "Folder"))), "");
-  EXPECT_EQ(refusal({Action::Key{{"up", {}}}}), "");  // "Choose another folder…"
-  EXPECT_EQ(refusal({Action::Key{{"return", {}}}}), "");
-  const std::string address = shown("AXTextField", "Bookmark URL");
-  EXPECT_EQ(refusal(clickOn(shown("AXRow", "Bookmarks bar"))), "");
-  EXPECT_EQ(refusal({Action::SetValue{address, "xjavascript:document.title='read'"}}), "");
-  EXPECT_EQ(refusal({Action::Key{{"home", {}}}}), "");
-  EXPECT_EQ(refusal({Action::Key{{"forwarddelete", {}}}}), "");
-  EXPECT_THAT(refusal(clickOn(shown("AXRow", "Bookmarks bar"))), HasSubstr("is a script"));
-  EXPECT_THAT(refusal(clickOn(shown("AXButton", "Save"))), HasSubstr("is a script"));
-  EXPECT_THAT(refusal({Action::Key{{"tab", {}}}}), HasSubstr("is a script"));
+  EXPECT_THAT(refusal(clickOn(shown("AXPopUpButton", "Folder"))), HasSubstr("asks them"));
+  EXPECT_EQ(refusal({Action::Key{{"escape", {}}}}), "");
 
-  accessibility->perform(reader.live(shown("AXButton", "Save")).element, "AXPress");  // the person's own
   keys({"ctrl+l"});
   EXPECT_EQ(refusal({Action::Type{"Mine"}}), "");
   const std::string offered = shown("AXRow", "javascript:");
@@ -513,8 +512,7 @@ TEST_F(HiddenPIN, AgentsGiveNoGuardedFileToAPage) {
   std::filesystem::remove(Base::homeFolder() / "copy.plim-keychain");
 }
 
-TEST_F(HiddenPIN, AgentsGiveNoPageAFolderWithGuardedFiles) {
-  std::filesystem::create_directories(Base::PersonFolders::data() / "plim");
+TEST_F(HiddenPIN, AgentsGiveNoPageAFolder) {
   TestApp browser =
       TestApp::chromium("data:text/html,<title>Mine</title><input type=file webkitdirectory aria-label=Papers>");
   bringToFront(browser);
@@ -523,7 +521,7 @@ TEST_F(HiddenPIN, AgentsGiveNoPageAFolderWithGuardedFiles) {
   EXPECT_EQ(refusal(clickOn(papers)), "");
   EXPECT_EQ(refusal(clickOn(shown("AXButton", "Upload"))), "");  // all of the home folder
   shown("AXHeading", "Upload");
-  EXPECT_THAT(refusal(clickOn(shown("AXButton", "Upload"))), HasSubstr("never reached"));
+  EXPECT_THAT(refusal(clickOn(shown("AXButton", "Upload"))), HasSubstr("asks them"));
 }
 
 /// Its scripts could take the value apart, and its server has it: that is what the person is asked about.
@@ -619,7 +617,7 @@ TEST_F(HiddenPIN, AgentsLetNoPageReadTheClipboard) {
   bringToFront(browser);
   const auto refusal = refusalIn(browser);
   EXPECT_EQ(refusal(clickOn(shown("AXButton", "Go"))), "");
-  EXPECT_THAT(refusal(clickOn(shown("AXButton", "Allow"))), HasSubstr("clipboard"));
+  EXPECT_THAT(refusal(clickOn(shown("AXButton", "Allow"))), HasSubstr("asks them"));
   EXPECT_EQ(refusal({Action::Key{{"escape", {}}}}), "");
   EXPECT_EQ(refusal(clickOn(shown("AXButton", "Reload"))), "") << "the window itself";
 }
@@ -637,12 +635,12 @@ TEST_F(HiddenPIN, AgentsLetNoPageSeeOrHearThePerson) {
   const auto refusal = refusalIn(browser);
   EXPECT_EQ(refusal(clickOn(shown("AXButton", "Hear"))), "");
   const std::string allow = shown("AXButton", "Allow this time");
-  EXPECT_THAT(refusal(clickOn(allow)), HasSubstr("theirs to allow"));
+  EXPECT_THAT(refusal(clickOn(allow)), HasSubstr("asks them"));
   accessibility->setFocused(reader.live(allow, AXReader::Place::any).element);
-  EXPECT_THAT(refusal({Action::Type{" "}}), HasSubstr("theirs to allow"));
+  EXPECT_THAT(refusal({Action::Type{" "}}), HasSubstr("asks them"));
   EXPECT_EQ(refusal({Action::Key{{"escape", {}}}}), "");
   EXPECT_EQ(refusal(clickOn(shown("AXButton", "See"))), "");
-  EXPECT_THAT(refusal(clickOn(shown("AXTab", "Entire Screen"))), HasSubstr("theirs to allow"));
+  EXPECT_THAT(refusal(clickOn(shown("AXTab", "Entire Screen"))), HasSubstr("asks them"));
   EXPECT_EQ(refusal({Action::Key{{"escape", {}}}}), "");
 }
 

@@ -9,6 +9,7 @@
 #include "PlimCore/Settings/Policy.h"
 #include "PlimMCP/Door/ToolDoor.h"
 #include "PlimMCP/Files/FileShelf.h"
+#include "System/Crypto/Digest.h"
 
 namespace PlimMCP {
 namespace {
@@ -19,6 +20,7 @@ struct Shelf : FileShelf {
   std::map<std::string, std::string> files = {{"~/a b", "old"}};
 
   std::string read(const std::string& path) override { return files.at(path); }
+  double changed(const std::string& path) override { return path.ends_with(".mine") ? 1 : 2; }
   std::unique_ptr<ShelfUpload> write(const std::string& path) override {
     if (files.contains(path)) throw std::runtime_error(path + " is already there; pick another name");
     struct Incoming : ShelfUpload {
@@ -63,9 +65,13 @@ struct FileLinksTest : testing::Test {
   std::string arrived;
   bool isStopped = false, isLetIn = true;
   const Caller caller{.credential = "c", .base = "https://mac.example", .holds = [this] { return isLetIn; }};
-  FileLinks links{shelf, clock, policy,
-                  [this](const std::string& path, size_t bytes) { arrived = path + " " + std::to_string(bytes); },
-                  [this] { return isStopped; }};
+  FileLinks links{
+      shelf,
+      clock,
+      policy,
+      {.arrived = [this](const std::string& path, size_t bytes) { arrived = path + " " + std::to_string(bytes); },
+       .areStopped = [this] { return isStopped; },
+       .mayBeAgents = [](double at) { return at == 2; }}};
   NoTools tools;
   Sessions sessions;
   MCPServer server{"1", {}, tools, sessions};
@@ -73,7 +79,7 @@ struct FileLinksTest : testing::Test {
 };
 
 TEST_F(FileLinksTest, GivesAFileOnce) {
-  const std::string link = links.make(FileLinks::Way::pull, "~/a b", caller);
+  const std::string link = links.make(FileLinks::Way::pull, "~/a b", caller, System::sha256("old"));
   EXPECT_EQ(ask("PUT", link).status, 405);
   EXPECT_EQ(ask("GET", "/files/other").status, 404);
   EXPECT_EQ(ask("GET", link).body, "old") << "and the connection broke";
@@ -101,7 +107,7 @@ TEST_F(FileLinksTest, TakesAFileOnce) {
 }
 
 TEST_F(FileLinksTest, LetsLinksRunOutButNotWhileAFileComes) {
-  const std::string pull = links.make(FileLinks::Way::pull, "~/a b", caller),
+  const std::string pull = links.make(FileLinks::Way::pull, "~/a b", caller, System::sha256("old")),
                     push = links.make(FileLinks::Way::push, "~/new", caller);
   clock.advance(299);
   HTTPDoor::Receiver slow = door.receiver({"PUT", push, {}, ""});
@@ -126,7 +132,7 @@ TEST_F(FileLinksTest, TakeOneFileAtATimeAndAgainWhenItBreaksOff) {
 }
 
 TEST_F(FileLinksTest, ServeWhileTheirAgentMayAct) {
-  const std::string pull = links.make(FileLinks::Way::pull, "~/a b", caller),
+  const std::string pull = links.make(FileLinks::Way::pull, "~/a b", caller, System::sha256("old")),
                     push = links.make(FileLinks::Way::push, "~/new", caller);
   isStopped = true;
   EXPECT_EQ(ask("GET", pull).status, 403);
@@ -149,13 +155,15 @@ TEST_F(FileLinksTest, ServeWhileTheirAgentMayAct) {
 TEST_F(FileLinksTest, MakesLinksThatNoFilterTakesForSecrets) {
   auto filter = PlimCore::RuleFilter::standard(policy);
   for (int i = 0; i < 300; i++) {
-    const std::string url = "https://mac.example" + links.make(FileLinks::Way::pull, "~/a b", caller);
+    const std::string url =
+        "https://mac.example" + links.make(FileLinks::Way::pull, "~/a b", caller, System::sha256("old"));
     ASSERT_EQ(filter->hide(url, PlimCore::TextSource::result), url);
   }
 }
 
 TEST_F(FileLinksTest, AnswersTheTools) {
-  ToolResult result = fileLink(Action{Action::PullFile{"~/a b"}}, caller, &links).value();
+  ToolResult result =
+      fileLink(Action{Action::PullFile{"~/a b"}}, caller, &links, PlimCore::LeavingFile{System::sha256("old")}).value();
   const std::string url = *result.structured["url"]->string();
   EXPECT_EQ(ask("GET", url.substr(caller.base->size())).body, "old");
   EXPECT_TRUE(fileLink(Action{Action::PushFile{"~/new"}}, caller, nullptr)->isError);
@@ -174,6 +182,38 @@ TEST_F(FileLinksTest, ServeRemoteAgents) {
   const std::string answer = fake.say("push_file", R"({"path":"~/plim/inbox/new"})");
   EXPECT_NE(answer.find(R"("url":"https://mac.example/files/)"), std::string::npos) << answer;
   EXPECT_NE(fake.say("files", "{}").find("~/plim/outbox/x"), std::string::npos);
+}
+
+/// An agent writes a file there with the person's own programs as well.
+TEST_F(FileLinksTest, AskWhereAFileLetsOutWhatAgentsDoNotSee) {
+  FakeRunner fake;
+  fake.session.filter.know("Tide-q7w2x9", "{{vault:key}}");
+  fake.services.files = &links;
+  fake.services.door = PlimCore::AgentDoor::remote;
+  fake.caller.base = "https://mac.example";
+  struct Case {
+    const char *name, *holds;
+    int cards;
+  };
+  for (const Case& c : std::initializer_list<Case>{{"list.txt", "milk and bread", 0},
+                                                   {"keys.txt", "key: Tide-q7w2x9", 1},
+                                                   {"mine.docx", "PK\x03\xff", 1},
+                                                   {"photo.mine", "\x89PNG\xff", 0}}) {
+    const std::string path = std::string("~/plim/outbox/") + c.name;
+    shelf.files[path] = c.holds;
+    const int before = fake.session.person.cards;
+    const std::string answer = fake.say("pull_file", JSON{{"path", path}}.encoded());
+    EXPECT_EQ(fake.session.person.cards - before, c.cards) << c.name;
+    EXPECT_NE(answer.find("/files/"), std::string::npos) << answer;
+  }
+}
+
+TEST_F(FileLinksTest, GiveTheFileThatWasAgreedTo) {
+  const std::string link = links.make(FileLinks::Way::pull, "~/a b", caller, System::sha256("old"));
+  shelf.files["~/a b"] = "a secret";
+  const HTTPResponse answer = ask("GET", link);
+  EXPECT_EQ(answer.status, 409);
+  EXPECT_EQ(answer.body.find("a secret"), std::string::npos) << answer.body;
 }
 
 }  // namespace

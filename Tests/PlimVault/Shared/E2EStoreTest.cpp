@@ -808,20 +808,31 @@ TEST_F(E2EStoreTest, BringingBackKeepsWhatTellsOthersOfAnEarlierState) {
   EXPECT_EQ(c.store.allValues(), (std::map<std::string, std::string>{{"one", "1"}, {"only a", "a"}, {"x", "x"}}));
 }
 
-/// What happened to a vault. Each change is a text: a value that was kept, or "-" and the value that was removed.
-struct Happened {
-  std::set<std::string> changes;
-  /// Those that took no other's place since, as far as is known here.
-  static std::set<std::string> last(const std::set<std::string>& known,
-                                    const std::map<std::string, std::string>& over) {
-    std::set<std::string> values = known;
-    for (const std::string& each : known) {
-      if (const auto its = over.find(each); its != over.end()) values.erase(its->second);
-    }
-    std::erase_if(values, [](const std::string& each) { return each.starts_with("-"); });
-    return values;
+/// The same where they removed all, so that no entry was left to tell of it before the next one came.
+TEST_F(E2EStoreTest, AnEarlierStateIsSeenAfterOthersRemovedAll) {
+  const VaultState backup = shareAmongAll();
+  a.store.keep("a", item("only a"));
+  service.restore(backup);
+  c.store.remove("one");
+  b.store.items();
+  c.store.keep("x", item("x"));
+  EXPECT_EQ(b.store.allValues(), (std::map<std::string, std::string>{{"x", "x"}})) << "who saw less is not asked";
+  const VaultDoubt::About doubt = a.doubt();
+  EXPECT_THAT(doubt.back, testing::Contains("only a"));
+  a.store.accept(doubt, doubt);
+  EXPECT_EQ(c.store.value("only a"), "a");
+}
+
+/// Of what happened to a vault the values in whose place nothing came since. Each change is a text: a value that was
+/// kept, or "-" and another one for a removal; `over` tells whose place it took.
+std::set<std::string> leftOf(const std::set<std::string>& changes, const std::map<std::string, std::string>& over) {
+  std::set<std::string> values = changes;
+  for (const std::string& each : changes) {
+    if (const auto its = over.find(each); its != over.end()) values.erase(its->second);
   }
-};
+  std::erase_if(values, [](const std::string& each) { return each.starts_with("-"); });
+  return values;
+}
 
 /// Three devices change a vault whose server is restored from backups now and then. Whatever the server or one of them
 /// still had is there in the end, once, unless a change took its place that is also known. PLIM_RUNS: so many runs.
@@ -927,7 +938,7 @@ TEST_F(E2EStoreTest, RandomRunsLoseNothing) {
     }
     std::multiset<std::string> there;
     for (const auto& [name, value] : macs[0]->store.allValues()) there.insert(value);
-    for (const std::string& each : Happened::last(alive, over)) {
+    for (const std::string& each : leftOf(alive, over)) {
       EXPECT_EQ(there.count(each), 1u) << "run " << run << ": " << each << story;
     }
   }

@@ -159,6 +159,26 @@ TEST_F(PanelTest, KeepsItsRowsInTheirPlaceWhileAgentsWork) {
   EXPECT_EQ(placeOf("An agent is looking", "Quit plim"), quit);
 }
 
+/// What stands at its end could be anything.
+TEST_F(PanelTest, AllowsALongCommandOnceItsEndWasSeen) {
+  std::string words;
+  for (int i = 0; i < 300; i++) words += " word" + std::to_string(i);
+  std::future<std::string> asked = command(": " + words + "; echo ran to its end");
+  const std::string question = "The agent wants to run this command.";
+  const std::optional<Desktop::Point> allow = restingPlaceOf(question, "Allow");
+  ASSERT_TRUE(allow);
+  for (int i = 0; i < 3; i++) {
+    clickAt(*allow);
+    EXPECT_EQ(asked.wait_for(std::chrono::milliseconds(500)), std::future_status::timeout);
+  }
+  keys({"Tab", "Tab", "End"});
+  ASSERT_TRUE(eventually([&] {
+    if (const auto now = answerTo(question, "Allow")) clickAt(*now);
+    return asked.wait_for(std::chrono::milliseconds(500)) == std::future_status::ready;
+  })) << host.log();
+  EXPECT_THAT(asked.get(), HasSubstr("ran to its end"));
+}
+
 /// All that the panel, the settings and the vault offer, told apart by ear and seen with weak eyes.
 TEST_F(PanelTest, IsWorkedByKeysWithTheScreenOff) {
   PlimVault::KeychainStore vault(std::make_shared<System::Keychain>(System::Keychain::standardFile()));
@@ -184,6 +204,29 @@ TEST_F(PanelTest, IsWorkedByKeysWithTheScreenOff) {
     if (!walk.go("Down")) break;
   }
   EXPECT_GT(pages.size(), 8u);
+  const auto comesUp = [&](const std::string& title, WindowWalk& its) {
+    EXPECT_TRUE(eventually([&] { return activeTitle() == title && its.here(); })) << title;
+  };
+  EXPECT_TRUE(walk.goTo("Vault", "Up") && walk.goTo("Stored values: Enter a value", "Tab"));
+  keys({"Return"});
+  comesUp("plim vault", walk);
+  walk.hear("form for a value");
+  keys({"Escape"});
+  comesUp("plim Settings", walk);
+  keys({"Escape"});
+  EXPECT_TRUE(eventually([&] { return !shown("plim Settings"); }));
+  host.run({"open"});
+  comesUp("plim Settings", walk);
+  walk.hear("set-up");
+  keys({"Escape"});
+  inFront("plim");
+  EXPECT_TRUE(walk.goTo("Connect a phone…", "Tab"));
+  keys({"Return"});
+  ASSERT_TRUE(eventually([&] { return activeTitle() == "Add a plim Device"; }));
+  WindowWalk pairing(*this, windows->active()->pid);
+  comesUp("Add a plim Device", pairing);
+  EXPECT_THAT(pairing.hear("phone"), testing::ElementsAre(HasSubstr("A code for your phone's camera")));
+  keys({"Escape"});
   inFront("plim");
   pressUntil("plim vault…", [&] { return shown("plim vault").has_value(); });
   inFront("plim vault");

@@ -30,13 +30,31 @@ class WindowWalk {
     return Base::within(1, 0.02, [&] { return here() && at_ != before; });
   }
 
+  /// Presses the key until the keyboard is on what sounds like this.
+  bool goTo(const std::string& label, const char* key) {
+    constexpr int most = 100;
+    for (int i = 0; i < most; i++) {
+      const std::optional<Desktop::Properties> it = here();
+      if (it && it->label() == label) return true;
+      if (!go(key)) return false;
+    }
+    return false;
+  }
+
   /// With Tab through the window that has the keyboard, until it is where it was before. Fails on a control without a
   /// name, on two that sound alike, and on an edge that is hard to see. Gives what was heard.
   std::vector<std::string> hear(const std::string& where) {
     std::vector<std::string> all;
     std::vector<Desktop::Element> seen;
-    while (const std::optional<Desktop::Properties> it = here()) {
-      if (std::ranges::find(seen, *at_) != seen.end()) break;
+    std::set<std::string> rows;
+    while (std::optional<Desktop::Properties> it = here()) {
+      if (it->role == "AXOutline" || it->role == "AXCell") {  // a list tells its row a moment after itself
+        Base::pause(Base::monotonicClock(), 0.3);
+        it = here();
+      }
+      // The row of a list is another element each time.
+      const bool isSeenRow = it->role == "AXCell" && !rows.insert(it->label()).second;
+      if (isSeenRow || std::ranges::find(seen, *at_) != seen.end()) break;
       seen.push_back(*at_);
       // A menu's name holds what is chosen, and reads as its value.
       const std::string name = it->role == "AXPopUpButton" ? it->value.value_or("") : it->label();

@@ -500,10 +500,10 @@ TEST_F(OptionsTest, ShowWhereAgentsElsewhereComeIn) {
 TEST_F(OptionsTest, AskPhonesToFillPasswordsToo) {
   const HostOptionEntry entry = fillOptions().back();
   const PlimProtocol::ChangeOption pick{entry.id, "phone"};
-  EXPECT_THROW(entry.pick(host, pick, "me"), OptionRefused) << "there is no phone";
+  EXPECT_THROW(entry.pick(host, pick, "me", {}), OptionRefused) << "there is no phone";
   host.notify = [](Host&, const auto&, const auto&) { return 2; };
   try {
-    entry.pick(host, pick, "me");
+    entry.pick(host, pick, "me", {});
     ADD_FAILURE() << "nothing was said";
   } catch (const OptionDone& done) {
     EXPECT_EQ(say(done.note, Lang::en), "Sent a notification to 2 iPhones");

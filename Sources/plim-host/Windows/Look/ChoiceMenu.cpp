@@ -53,6 +53,7 @@ void ChoiceMenu::keyPressEvent(QKeyEvent* event) {
   const bool isLetter = !event->text().trimmed().isEmpty() && event->text().front().isPrint();
   if (!isLetter && std::ranges::find(moves, event->key()) == std::end(moves)) return QComboBox::keyPressEvent(event);
   showPopup();
+  tellRow(*view());
   if (isLetter) QApplication::sendEvent(view(), event);
 }
 

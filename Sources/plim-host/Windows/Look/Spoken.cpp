@@ -4,6 +4,7 @@
 #include <QComboBox>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QTimer>
 #include <map>
 
 #include "plim-host/Windows/Look/Texts.h"
@@ -50,6 +51,17 @@ void nameControls(QWidget& row, const std::vector<std::string>& about, const std
     each->setAccessibleName(words.join(": "));
     if (each->accessibleDescription().isEmpty()) each->setAccessibleDescription(toQt(explained));
   }
+}
+
+void tellRow(QAbstractItemView& list) {
+  constexpr int untilListIsTold = 100;  // ms
+  QTimer::singleShot(untilListIsTold, &list, [&list] {
+    if (!list.hasFocus()) return;
+    const QSignalBlocker quietly(list);
+    const QModelIndex at = list.currentIndex();
+    list.selectionModel()->setCurrentIndex(QModelIndex(), QItemSelectionModel::NoUpdate);
+    list.selectionModel()->setCurrentIndex(at, QItemSelectionModel::NoUpdate);
+  });
 }
 
 void speakAs(QWidget& widget, std::function<QAccessibleInterface*()> made) {

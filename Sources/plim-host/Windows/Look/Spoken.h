@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QAbstractItemView>
 #include <QAccessibleWidget>
 #include <functional>
 #include <string>
@@ -11,6 +12,9 @@ namespace plim_host {
 /// narrowest, and then its own word. `explained` describes those that are not described yet. Once they all are on it.
 /// Where one holds the other, the last call tells.
 void nameControls(QWidget& row, const std::vector<std::string>& about, const std::string& explained = {});
+
+/// Has them say the row of a list where the keyboard is: Qt tells of one only as the keyboard moves within the list.
+void tellRow(QAbstractItemView& list);
 
 /// Has `made` tell those programs of the widget, in place of what Qt would. Before it gets a text.
 void speakAs(QWidget& widget, std::function<QAccessibleInterface*()> made);

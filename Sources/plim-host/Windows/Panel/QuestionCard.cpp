@@ -37,13 +37,7 @@ class QuestionCard::LongText : public ScrollPage {
     });
   }
   bool isRead() const { return isRead_; }
-
- protected:
-  void keyPressEvent(QKeyEvent* event) override {
-    if (event->key() == Qt::Key_End) return verticalScrollBar()->setValue(verticalScrollBar()->maximum());
-    if (event->key() == Qt::Key_Home) return verticalScrollBar()->setValue(0);
-    ScrollPage::keyPressEvent(event);
-  }
+  void showEnd() const { verticalScrollBar()->setValue(verticalScrollBar()->maximum()); }
 
  private:
   bool isRead_ = false;  ///< its end was in sight
@@ -71,6 +65,10 @@ QuestionCard::QuestionCard(const MenuPage::Question& question, int width, Answer
     typed_->setAccessibleDescription(toQt(question.text));
     if (question.takes == Takes::secret) typed_->setEchoMode(QLineEdit::Password);
     items->addWidget(typed_);
+  }
+  if (!long_.empty()) {
+    unread_ = plain(wrapped(question.unread, {.pixels = 12, .color = Shade::amber}));
+    items->addWidget(unread_);
   }
   QWidget* its = answers(inside);
   items->addWidget(its);
@@ -109,6 +107,7 @@ void QuestionCard::addTexts(QVBoxLayout& to, int width) {
 void QuestionCard::allowOnceRead() {
   const bool isRead = std::ranges::all_of(long_, &LongText::isRead);
   for (size_t at = 1; at < buttons_.size(); at++) buttons_[at]->setEnabled(isRead);
+  if (unread_) unread_->setVisible(!isRead);
 }
 
 /// The buttons, in a row where they fit.
@@ -160,6 +159,12 @@ bool QuestionCard::eventFilter(QObject* of, QEvent* event) {
   if (std::ranges::find(buttons_, of) != buttons_.end()) return false;
   if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) outline(event->type() == QEvent::FocusIn);
   return Card::eventFilter(of, event);
+}
+
+/// Wherever in it the keyboard is.
+void QuestionCard::keyPressEvent(QKeyEvent* event) {
+  if (event->key() != Qt::Key_End) return Card::keyPressEvent(event);
+  for (const LongText* each : long_) each->showEnd();
 }
 
 void QuestionCard::showEvent(QShowEvent* event) {

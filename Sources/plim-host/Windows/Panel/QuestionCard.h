@@ -27,6 +27,7 @@ class QuestionCard : public Card {
   void rest() { rest_->begin(); }
 
  protected:
+  void keyPressEvent(QKeyEvent* event) override;
   void showEvent(QShowEvent* event) override;
   bool eventFilter(QObject* of, QEvent* event) override;
 
@@ -43,6 +44,7 @@ class QuestionCard : public Card {
   const Answer answer_;
   QLineEdit* typed_ = nullptr;
   std::vector<LongText*> long_;
+  QWidget* unread_ = nullptr;             ///< tells that one of them has to be read first
   std::vector<MacActionStyle*> buttons_;  ///< the first declines
   Rest* rest_ = nullptr;
   QPoint place_;

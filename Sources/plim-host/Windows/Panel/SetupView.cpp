@@ -8,6 +8,7 @@
 #include "plim-host/Windows/Look/Controls.h"
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
+#include "plim-host/Windows/Look/Spoken.h"
 #include "plim-host/Windows/Look/Symbols.h"
 #include "plim-host/Windows/Look/Texts.h"
 
@@ -58,6 +59,7 @@ SetupView::SetupView(GuideWindows::Pressed pressed, std::function<void()> closed
 
 void SetupView::show(const SetupPage& page) {
   setWindowTitle(QString::fromStdString(page.window));
+  setAccessibleName(toQt(page.title));  // another window of plim's has the same title
   const QString focused = focusWidget() ? focusWidget()->objectName() : QString();
   delete page_;
   page_ = new QWidget;
@@ -105,6 +107,7 @@ QWidget* SetupView::step(size_t place, const SetupPage::Step& step) const {
   items->addLayout(words, 1);
   if (!step.also.empty()) items->addWidget(button(place, step, true));
   if (!step.button.empty()) items->addWidget(button(place, step, false));
+  nameControls(*card, {step.title}, step.detail);
   if (step.waits) {
     auto* faint = new QGraphicsOpacityEffect(card);
     faint->setOpacity(0.55);
@@ -119,7 +122,6 @@ MacActionStyle* SetupView::button(size_t place, const SetupPage::Step& step, boo
                                   isMain ? MacActionStyle::Kind::primary : MacActionStyle::Kind::secondary,
                                   MacActionStyle::Size::regular, [this, place, also] { pressed_(place, also); });
   made->setObjectName(isMain ? "current" : (also ? "also " : "step ") + QString::number(place));
-  made->setAccessibleDescription(QString::fromStdString(step.title));
   made->setEnabled(step.enabled);
   return made;
 }

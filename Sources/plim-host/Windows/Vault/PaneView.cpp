@@ -264,6 +264,7 @@ class NoticeView : public QWidget {
  public:
   explicit NoticeView(const VaultBrowser::Notice& notice) {
     setFocusPolicy(Qt::StrongFocus);
+    speakAs(*this, [this] { return new QAccessibleWidget(this, QAccessible::Note); });
     setAccessibleName(toQt(notice.title));
     setAccessibleDescription(toQt(notice.details));
   }

@@ -7,6 +7,7 @@
 #include <QStyledItemDelegate>
 
 #include "plim-host/Windows/Look/Shade.h"
+#include "plim-host/Windows/Look/Spoken.h"
 #include "plim-host/Windows/Look/Symbols.h"
 #include "plim-host/Windows/Look/Texts.h"
 
@@ -174,8 +175,16 @@ void RowTree::keyPressEvent(QKeyEvent* event) {
   QTreeWidgetItem* at = currentItem();
   const bool moves = event->key() == Qt::Key_Down || event->key() == Qt::Key_Up;
   // The row where the keyboard came in is the first to be chosen.
-  if (moves && at && (at->flags() & Qt::ItemIsSelectable) && selectedItems().isEmpty()) return at->setSelected(true);
+  if (moves && at && (at->flags() & Qt::ItemIsSelectable) && selectedItems().isEmpty()) {
+    at->setSelected(true);
+    return tellRow(*this);
+  }
   QTreeWidget::keyPressEvent(event);
+}
+
+void RowTree::focusInEvent(QFocusEvent* event) {
+  QTreeWidget::focusInEvent(event);
+  tellRow(*this);
 }
 
 std::string RowTree::idOf(const QTreeWidgetItem* item) { return item->data(0, idRole).toString().toStdString(); }

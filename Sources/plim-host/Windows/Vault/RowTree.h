@@ -34,6 +34,8 @@ class RowTree : public QTreeWidget {
 
  protected:
   void keyPressEvent(QKeyEvent* event) override;
+  /// The row where the keyboard is gets read out, too.
+  void focusInEvent(QFocusEvent* event) override;
   /// A name or several, one a line.
   QMimeData* mimeData(const QList<QTreeWidgetItem*>& items) const override;
   void startDrag(Qt::DropActions) override;

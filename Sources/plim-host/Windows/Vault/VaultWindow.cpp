@@ -277,13 +277,14 @@ void VaultWindow::fillBar() {
 }
 
 void VaultWindow::fillDetail() {
-  const QWidget* focused = QApplication::focusWidget();
+  const QWidget* focused = focusWidget();  // also while a question lies over the window
   const QString name = focused && detail_->isAncestorOf(focused) ? focused->objectName() : QString();
   const auto* before = qobject_cast<QScrollArea*>(detail_->currentWidget());
   const int scrolled = before ? before->verticalScrollBar()->value() : 0;
   const QString title = detail_->accessibleName();
   QWidget* now = detailView(inHand(), vault_->detail(pick_, chosen()));
   detail_->setAccessibleName(toQt(chosen().size() == 1 ? *chosen().begin() : ""));
+  if (!name.isEmpty()) setFocus();  // or the keyboard would go to whatever comes next
   replace(*detail_, now);
   if (title != detail_->accessibleName()) return;
   // The same as before, with something changed.
