@@ -61,7 +61,7 @@ class Plim(Browser):
 
     def id(self, name):
         for snapshot, text in self.shown:
-            if found := re.search(rf'e(\d+) AX(?!StaticText|WebArea)\w+ "{re.escape(name)}"', text):
+            if found := re.search(rf'e(\d+) (?:AX(?!StaticText|WebArea)\w+ )?"{re.escape(name)}"', text):
                 return f"{snapshot}.e{found[1]}"
         raise Failed(f"no {name} in {self.shown}"[:400])
 

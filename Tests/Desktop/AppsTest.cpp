@@ -9,6 +9,7 @@
 #include "Desktop/Apps/Identity.h"
 #include "Desktop/Apps/Ids.h"
 #include "Desktop/Apps/Start.h"
+#include "Desktop/Input/Input.h"
 #include "Desktop/Picture.h"
 #include "Desktop/PlainWindow.h"
 #include "Desktop/X11/Properties.h"
@@ -202,6 +203,16 @@ TEST_F(AppsTest, TellsWhoseDialogsOtherProcessesShow) {
     EXPECT_TRUE(eventually([&] { return apps->ofPid(dialog.pid())->id == (c.id.empty() ? own : c.id); }))
         << apps->ofPid(dialog.pid())->id;
     EXPECT_EQ(apps->ofPid(dialog.pid())->pid, dialog.pid());
+    if (c.dialog != "--file-selection") continue;
+    // The list that completes a path is a part of it.
+    EXPECT_TRUE(eventually([&] {
+      windows->raise(number);
+      return windows->active().value_or(Window()).number == number;
+    }));
+    makeInput()->type("/us");
+    const auto count = [&] { return std::ranges::count(windows->windows(true), dialog.pid(), &Window::pid); };
+    EXPECT_TRUE(eventually([&] { return count() == 2; }));
+    EXPECT_EQ(apps->ofPid(dialog.pid())->id, editor);
   }
 }
 

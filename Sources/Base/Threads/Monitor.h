@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "Base/Threads/Guarded.h"
+#include "Base/Threads/Moment.h"
 #include "Base/Threads/Task.h"
 #include "Base/Time/Clock.h"
 
@@ -43,6 +44,7 @@ class __attribute__((capability("monitor"))) Monitor {
     /// Waits until `ready` holds and answers true; false when the call or task was stopped before.
     template <class Ready>
     bool wait(Ready ready, std::stop_token stop = currentStop()) __attribute__((no_thread_safety_analysis)) {
+      if (!ready()) Moment::passes();
       return monitor_.changed_.wait(lock_, stop, ready);
     }
     /// The same, and false when `until` has come on the clock. What holds already is found without any wait.
@@ -50,6 +52,7 @@ class __attribute__((capability("monitor"))) Monitor {
     bool wait(const Clock& clock, double until, Ready ready, std::stop_token stop = currentStop())
         __attribute__((no_thread_safety_analysis)) {
       while (!ready()) {
+        Moment::passes();
         if (clock.now() >= until || stop.stop_requested()) return false;
         monitor_.changed_.wait_until(lock_, stop, clock.lookAgain(until), ready);
       }

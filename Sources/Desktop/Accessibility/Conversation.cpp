@@ -1,13 +1,40 @@
 #include "Desktop/Accessibility/Conversation.h"
 
 #include <atspi/atspi-constants.h>
+#include <fmt/format.h>
 #include <gio/gio.h>
 
 #include <algorithm>
+#include <unordered_map>
 
+#include "Base/Threads/Moment.h"
 #include "Base/Time/Clock.h"
 
 namespace Desktop {
+namespace {
+
+/// What programs answered in this moment, by the question. A program is asked the same only once while its caller does
+/// nothing but look.
+struct Told {
+  Code code = Code::noAnswer;  ///< until it answers: what comes after the moment tells of another one
+  std::shared_ptr<GVariant> values = {};
+};
+using AllTold = std::unordered_map<std::string, Told>;
+
+AllTold* allTold() {
+  std::any* memory = Base::Moment::memory();
+  if (memory && !memory->has_value()) memory->emplace<AllTold>();
+  return std::any_cast<AllTold>(memory);
+}
+
+std::string textOf(const Element& whom, Method method, GVariant* arguments) {
+  std::string text = fmt::format("{} {} {}.{} ", whom.program(), whom.path(), method.interface, method.name);
+  if (!arguments) return text;
+  text += g_variant_get_type_string(arguments);
+  return text.append(static_cast<const char*>(g_variant_get_data(arguments)), g_variant_get_size(arguments));
+}
+
+}  // namespace
 
 Conversation::Conversation(std::shared_ptr<Line> line) : line_(std::move(line)), wire_(line_->wire()) {}
 
@@ -73,7 +100,9 @@ bool Conversation::answered() const {
 }
 
 bool Conversation::step(double until) {
+  known_ = false;
   sendAll();
+  if (known_) return true;
   if (flights_.empty()) return false;
   double first = until;
   for (auto& [program, lane] : lanes_) {
@@ -124,10 +153,19 @@ void Conversation::send(Lane& lane) {
   while (lane.maySend() || (refusal != Code::ok && !lane.waiting.empty())) {
     Question next = std::move(lane.waiting.front());
     lane.waiting.pop_front();
+    AllTold* const all = refusal == Code::ok ? allTold() : nullptr;
+    std::string question = all ? textOf(next.whom, next.method, next.arguments) : "";
+    const Told told = all ? (*all)[question] : Told();  // a copy, as more questions may come from the answer
+    if (told.code != Code::noAnswer) {
+      if (next.arguments) g_variant_unref(next.arguments);
+      known_ = true;
+      next.answer(told.code, told.values.get());
+      continue;
+    }
     if (refusal == Code::ok) {
       if (lane.underWay++ == 0) lane.heard = Base::monotonicClock().now();
       uint32_t number = wire_->call(lane.program.c_str(), next.whom.path().c_str(), next.method, next.arguments);
-      flights_.emplace(number, Flight{&lane, std::move(next.answer)});
+      flights_.emplace(number, Flight{&lane, std::move(next.answer), std::move(question)});
     }
     if (next.arguments) g_variant_unref(next.arguments);
     if (refusal != Code::ok) next.answer(refusal, nullptr);
@@ -137,13 +175,21 @@ void Conversation::send(Lane& lane) {
 void Conversation::land(const Message& message) {
   auto flight = flights_.extract(message.answers());
   if (flight.empty()) return;  // of an earlier conversation that did not wait for it
-  auto& [lane, answer] = flight.mapped();
+  auto& [lane, answer, question] = flight.mapped();
   lane->underWay--;
   lane->heard = Base::monotonicClock().now();
   if (std::exchange(lane->trial, false)) line_->spoke(lane->program);
   Code code = message.code();
   lane->answered &= code != Code::noAnswer;
-  answer(code, code == Code::ok ? message.values() : nullptr);
+  GVariant* const values = code == Code::ok ? message.values() : nullptr;
+  AllTold* const all = question.empty() ? nullptr : allTold();
+  if (const auto told = all ? all->find(question) : AllTold::iterator(); all && told != all->end()) {
+    const auto release = [](GVariant* each) {
+      if (each) g_variant_unref(each);
+    };
+    told->second = {code, {values ? g_variant_ref(values) : nullptr, release}};
+  }
+  answer(code, values);
 }
 
 /// Its open questions end without an answer, and the next ones too until it answers something.

@@ -30,7 +30,8 @@ class Conversation {
   /// In which coordinates to ask for places.
   uint32_t coordinates(const Element& whom) const;
 
-  /// `arguments` may be null. The answer is called from within `step` and `finish`.
+  /// Asks for something: acts are done by `Hands`. `arguments` may be null. The answer is called from within `step` and
+  /// `finish`; in one moment (`Base::Moment`) the same question has the first answer.
   void ask(const Element& whom, Method method, GVariant* arguments, Answer answer);
   /// Asks for one property; `values` is its value alone.
   void get(const Element& whom, Method property, Answer answer);
@@ -74,6 +75,7 @@ class Conversation {
   struct Flight {
     Lane* lane;
     Answer answer;
+    std::string question;  ///< empty where nobody remembers the answer
   };
 
   void sendAll();
@@ -87,6 +89,7 @@ class Conversation {
   std::function<void()> slow_;
   std::map<std::string, Lane> lanes_;
   std::map<uint32_t, Flight> flights_;  // by the number of the call
+  bool known_ = false;                  ///< an answer needed no asking
   bool abandoned_ = false;
 };
 

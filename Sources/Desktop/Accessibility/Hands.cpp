@@ -6,6 +6,7 @@
 
 #include <algorithm>
 
+#include "Base/Threads/Moment.h"
 #include "Base/Time/Clock.h"
 #include "Desktop/Accessibility/Names.h"
 #include "Desktop/Accessibility/Reading.h"
@@ -20,6 +21,7 @@ constexpr double patience = 0.05;
 
 /// The dialogs that keep a program's other windows waiting; missing when it does not answer.
 std::optional<std::vector<Element>> modalDialogs(Conversation& conversation, const Element& element) {
+  Base::Moment::passes();  // what counts is that it answers now
   Code code = Code::noAnswer;
   std::vector<Element> windows, modal;
   conversation.ask(rootOf(element), Bus::getChildren, nullptr, [&](Code answer, GVariant* values) {
@@ -84,6 +86,7 @@ Code Hands::send(Method method, GVariant* arguments) {
   if (Code code = reach(); code != Code::ok) return code;
   std::vector<Element> before;
   if (straight_) before = modalDialogs(conversation_, element_).value_or(std::vector<Element>());
+  Base::Moment::changes();
   uint32_t number =
       wire_->call(straight_ ? nullptr : element_.program().c_str(), element_.path().c_str(), method, arguments);
   Message answer = wire_->answerTo(number, Base::monotonicClock().now() + patience);

@@ -266,15 +266,25 @@ class DesktopApps : public Apps {
     return all;
   }
 
+  std::optional<Window> ownerOf(const Window& window) {
+    return window.belongsTo ? windows_.window(window.belongsTo) : std::nullopt;
+  }
+
   /// The program for which a process shows all of its windows: its plug-ins' dialogs are a program's own, and so are
   /// the choosers of files that the desktop's portal shows for it. All else that the portal shows asks the person for a
   /// permission. Any program can say that its window belongs to another's, so there has to be more.
   std::optional<pid_t> showsFor(pid_t pid, const std::vector<Window>& windows, std::string_view prompt) {
     std::optional<pid_t> other;
     for (const Window& each : windows) {
-      const std::optional<Window> its = each.belongsTo ? windows_.window(each.belongsTo) : std::nullopt;
+      uint32_t dialog = each.number;
+      std::optional<Window> its = ownerOf(each);
+      // A tip or a list of a dialog is a part of it.
+      for (int i = 0; its && its->pid == pid && i < 5; i++) {
+        dialog = its->number;
+        its = ownerOf(*its);
+      }
       if (!its || its->pid <= 0 || its->pid == pid || (other && other != its->pid)) return std::nullopt;
-      if (prompt == permissions && !isFileChooser(each.number)) return std::nullopt;
+      if (prompt == permissions && !isFileChooser(dialog)) return std::nullopt;
       other = its->pid;
     }
     if (!other || (prompt != permissions && (!prompt.empty() || !startedBy(pid, *other)))) return std::nullopt;

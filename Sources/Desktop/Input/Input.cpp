@@ -250,6 +250,7 @@ class XInput : public Input {
   }
   static void postButton(X11::Connection& x, uint8_t number, bool down) {
     OwnPresses::note(OwnPresses::Kind::button, number, down);
+    Base::Moment::changes();
     xcb_test_fake_input(x, down ? XCB_BUTTON_PRESS : XCB_BUTTON_RELEASE, number, XCB_CURRENT_TIME, XCB_NONE, 0, 0, 0);
   }
 

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <thread>
 
+#include "Base/Threads/Moment.h"
 #include "Desktop/Input/Input.h"
 #include "Desktop/Input/KeyMap.h"
 #include "Desktop/Input/KeyTable.h"
@@ -66,6 +67,7 @@ void lockCaps(X11::Connection& x, bool on) {
 
 void postKey(X11::Connection& x, uint8_t code, bool down) {
   OwnPresses::note(OwnPresses::Kind::key, code, down);
+  Base::Moment::changes();
   xcb_test_fake_input(x, down ? XCB_KEY_PRESS : XCB_KEY_RELEASE, code, XCB_CURRENT_TIME, XCB_NONE, 0, 0, 0);
 }
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "Base/Random.h"
+#include "Base/Threads/Moment.h"
 #include "Desktop/X11/Properties.h"
 
 namespace Desktop::X11 {
@@ -73,6 +74,7 @@ void askManager(Connection& connection, xcb_window_t window, std::string_view me
   event.window = window;
   event.type = connection.atom(message);
   std::copy_n(data.begin(), std::min<size_t>(data.size(), 5), event.data.data32);
+  Base::Moment::changes();
   xcb_send_event(connection, false, connection.root(),
                  XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
                  reinterpret_cast<const char*>(&event));

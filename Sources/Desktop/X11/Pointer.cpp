@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Base/Threads/Moment.h"
 #include "Base/Threads/Within.h"
 
 namespace Desktop::X11 {
@@ -15,6 +16,7 @@ int16_t whole(double place) { return static_cast<int16_t>(std::clamp(std::floor(
 }  // namespace
 
 void movePointer(Connection& connection, Point to) {
+  Base::Moment::changes();
   xcb_test_fake_input(connection, XCB_MOTION_NOTIFY, false, XCB_CURRENT_TIME, connection.root(), whole(to.x),
                       whole(to.y), 0);
 }

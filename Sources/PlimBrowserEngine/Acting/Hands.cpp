@@ -538,7 +538,8 @@ void Hands::insert(const std::string& tab, const std::string& text) {
     typed_[tab] = {*now, ""};
     return;
   }
-  const bool hasLines = text.find('\n') < text.size() - 1 && !PlimCore::HiddenInput::current.get();
+  const bool hasLines =
+      (takes == "lines" || text.find('\n') < text.size() - 1) && !PlimCore::HiddenInput::current.get();
   if (const auto left = hasLines ? reader_.run(field, Scripts::paste, {text}).number() : std::nullopt) {
     for (int i = 0; i < *left; i++) press(page, "return", 0);
     return;
@@ -601,7 +602,7 @@ bool Hands::enter(const std::string& tab, PageObject& field, std::string text, P
 }
 
 std::string Hands::howItTakes(const PageObject& field) {
-  constexpr std::string_view ways[] = {"text", "boxes", "drawn", "keys", "parts", "date", "mask", "away"};
+  constexpr std::string_view ways[] = {"text", "lines", "boxes", "drawn", "keys", "parts", "date", "mask", "away"};
   const JSON answer = reader_.run(field, Scripts::takes);
   const std::string takes = answer.string() ? *answer.string() : "the page is changing";
   if (std::ranges::count(ways, takes) == 0) throw BrowserRefused(takes + ". Nothing was typed");

@@ -216,14 +216,16 @@ class Builder {
     const std::string_view overflow = page.style(index, Document::overflow);
     // The window takes what the body says of it.
     const std::string_view name = page.at(index).name;
-    const bool clips = !overflow.empty() && overflow != "visible" && name != "BODY" && name != "HTML";
+    const bool isPage = name == "BODY" || name == "HTML";
+    const bool clips = !isPage && !overflow.empty() && overflow != "visible";
     const bool sees = page.style(index, Document::opacity) != "0";
     // People see what stands in for a field that its page made transparent.
     if (!sees && !hasStandIn(page, index)) around.clear = true;
     // Editors that draw their text themselves keep what has the keyboard very small.
     const bool isSmall = box.width <= 1 || box.height <= 1, isActive = nameAt(at, index) == focused_;
     if (clips && isSmall && !isActive && !hasStandIn(page, index) && !wrapsStandIn(page, index)) around.hidden = true;
-    if (overflow == "auto" || overflow == "scroll") around.scrolls = true;
+    // Nothing scrolls what lies before the beginning of a page into sight.
+    if (!isPage && (overflow == "auto" || overflow == "scroll")) around.scrolls = true;
     if (page.attribute(index, "disabled") || page.attribute(index, "aria-disabled") == "true") around.disabled = true;
     if (page.attribute(index, "inert")) around.inert = true;
     if (isModal(at, index)) around.inert = false;

@@ -30,6 +30,11 @@ function reaches(e, hit) {
   if (label && label.control && (label.control === e || holds(label, e))) return true;
   if (its && its.control === hit) return true;
   const through = getComputedStyle(e).pointerEvents === 'none';
+  if (through && e.ownerSVGElement) {  // words of a drawing, which leave a press to the shape that they stand on
+    let shape = around(e);
+    while (shape && getComputedStyle(shape).pointerEvents === 'none') shape = around(shape);
+    if (shape === around(hit)) return true;
+  }
   if (!holds(hit, e)) {  // the cells of a sheet lie over the canvas that draws them
     if (through && hit.nodeName === 'CANVAS') return holds(around(hit), e);
     return e.nodeName === 'CANVAS' && !hit.closest(pressed) && isClear(hit, around(e));

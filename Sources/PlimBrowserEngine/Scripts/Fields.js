@@ -19,7 +19,8 @@ async function setValue(value, sign) {
     e.dispatchEvent(new Event('change', {bubbles: true}));
   };
   const plain = text => text.replace(/\s+/g, ' ').trim();
-  if (e.disabled || e.readOnly) return {no: 'it cannot be changed now'};
+  if (e.disabled) return {no: 'it cannot be changed now'};
+  if (e.readOnly) return {no: 'it takes no text: click it, and choose where that opens a list'};
   if (e.tagName === 'SELECT') {
     const wanted = plain(value), all = Array.from(e.options);
     const same = test => all.filter(o => !o.disabled && test(plain(o.text), o));
@@ -63,11 +64,9 @@ async function setValue(value, sign) {
     return {holds};
   }
   if (e.editContext) {  // an editor that draws its text by itself; see `paste`
-    const told = {bubbles: true, cancelable: true, composed: true}, clipboardData = new DataTransfer();
-    clipboardData.setData('text/plain', value);
+    const told = {bubbles: true, cancelable: true, composed: true};
     const select = new KeyboardEvent('keydown', {key: 'a', code: 'KeyA', keyCode: 65, which: 65, ctrlKey: true, ...told});
-    const isTaken = isIn(e) && value && !e.dispatchEvent(select) &&
-      !e.dispatchEvent(new ClipboardEvent('paste', {clipboardData, ...told}));
+    const isTaken = isIn(e) && value && !e.dispatchEvent(select) && takesPaste(e, value);
     return isTaken ? {} : {no: 'its page draws the text by itself; select it and type'};
   }
   if (!e.select && !e.isContentEditable) {
@@ -86,6 +85,7 @@ async function setValue(value, sign) {
     await pause(50);  // editors learn of a selection late
     if (!isIn(e) && !select()) return elsewhere;
   }
+  if (isLined(e) && value && takesPaste(e, value)) return {holds: value};
   const isEmpty = (e.select ? e.value : e.textContent) === '';
   const was = e.select ? e.value : '';
   if ((value || !isEmpty) && !put(e, value)) return elsewhere;

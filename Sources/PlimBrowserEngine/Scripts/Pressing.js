@@ -75,7 +75,15 @@ async function aim(toPress, sign, sight) {
   };
   // A label stands in for the box that its page has hidden under it.
   const labels = () => Array.from(e.labels || []).flatMap(label => Array.from(label.getClientRects()));
-  const boxes = () => own().concat(labels()).filter(b => b.width > 0 && b.height > 0).slice(0, 4);
+  // An editor draws an empty line for a text that takes no place.
+  const line = () => {
+    const its = this.nodeType === 3 && e.closest('[contenteditable],pre');
+    return its ? Array.from(its.getClientRects()) : [];
+  };
+  const boxes = () => {
+    const all = own().concat(labels()).filter(b => b.width > 0 && b.height > 0);
+    return (all.length ? all : line().filter(b => b.width > 0 && b.height > 0)).slice(0, 4);
+  };
   // The middle of it, or else another place that nothing lies over.
   const place = () => {
     let over = null;

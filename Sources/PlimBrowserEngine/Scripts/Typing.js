@@ -54,10 +54,23 @@ async function putEach(e, text) {
   return true;
 }
 
-// How what has the keyboard takes a text: as a whole ("text"), one sign for each box ("boxes"), by the browser's own
-// hands ("drawn"), as single keys ("keys"), so for the parts of a date ("parts") unless the browser's own field takes
-// all of it ("date"), key by key between the signs that it shows already ("mask"), no more ("away"), or not at all:
-// then the answer says why.
+// Whether it is an editor of plain lines that reads late what was put into its page, and drops it with the next key.
+function isLined(e) {
+  const isLine = it => it.nodeName === 'PRE' || !!it.querySelector(':scope > pre');
+  return e.isContentEditable && !!e.firstElementChild && Array.from(e.children).every(isLine);
+}
+
+// Whether the page took a paste, which it hears of as from the browser.
+function takesPaste(e, text) {
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', text);
+  return !e.dispatchEvent(new ClipboardEvent('paste', {clipboardData, bubbles: true, cancelable: true, composed: true}));
+}
+
+// How what has the keyboard takes a text: as a whole ("text"), the same by a paste ("lines"), one sign for each box
+// ("boxes"), by the browser's own hands ("drawn"), as single keys ("keys"), so for the parts of a date ("parts") unless
+// the browser's own field takes all of it ("date"), key by key between the signs that it shows already ("mask"), no more
+// ("away"), or not at all: then the answer says why.
 function takes() {
   if (!this.isContentEditable && this.getRootNode().activeElement !== this) return 'away';
   if (['date', 'month', 'week', 'time', 'datetime-local'].includes(this.type)) return 'date';
@@ -72,6 +85,7 @@ function takes() {
     const shown = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value').get.call(this);
     if (shown !== this.value || /_[^\p{L}\d]*_/u.test(shown)) return 'mask';
   }
+  if (isLined(this)) return 'lines';
   if (this.isContentEditable || fields.includes(this.type)) return 'text';
   if (this.editContext) return 'drawn';
   if (this.nodeName === 'SELECT') return 'a list has the keyboard; set_value takes one of its choices';
@@ -111,18 +125,15 @@ async function insertEach(text) {
 // or the mark of a list. Answers how often Return is still to be pressed at the end, as that may send the text. Nothing for
 // a field of one line, one that the lines would leave, and one with blocks of its own.
 function paste(text) {
-  const isCode = /mono|courier|consolas|menlo/i.test(getComputedStyle(this).fontFamily) &&
-    (this.isContentEditable || this.editContext || this.nodeName === 'TEXTAREA');
+  const isCode = isLined(this) || (/mono|courier|consolas|menlo/i.test(getComputedStyle(this).fontFamily) &&
+    (this.isContentEditable || this.editContext || this.nodeName === 'TEXTAREA'));
   const isPlain = this.nodeName === 'TEXTAREA' && !text.includes('\t');
   const runsEach = this.getAttribute('aria-multiline') === 'false';  // as a terminal does
   const lines = isCode && /\n[ \t]/.test(text) ? text : text.replace(/\n+$/, '');
-  const takes = (isCode || isPlain) && !runsEach && lines.includes('\n');
+  const takes = (isCode || isPlain) && !runsEach && (lines.includes('\n') || (isLined(this) && lines));
   if (!takes || this.getRootNode().activeElement !== this) return null;
-  const clipboardData = new DataTransfer();
-  clipboardData.setData('text/plain', lines);
-  const told = {clipboardData, bubbles: true, cancelable: true, composed: true};
   // What the page leaves to the browser, that does for no script.
-  const isDone = !this.dispatchEvent(new ClipboardEvent('paste', told)) || (!this.editContext && put(this, lines));
+  const isDone = takesPaste(this, lines) || (!this.editContext && put(this, lines));
   return isDone ? text.length - lines.length : null;
 }
 

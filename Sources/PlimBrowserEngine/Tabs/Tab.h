@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "PlimBrowserEngine/Reading/PageTree.h"
+#include "PlimBrowserEngine/Tabs/ServerTalk.h"
 #include "PlimCore/Browser/Block.h"
 #include "PlimCore/Browser/CaptchaRounds.h"
 
@@ -64,23 +65,7 @@ struct Tab {
   bool ready = true;      ///< all of its text is there
   bool loading = false;   ///< more of it is to come
 
-  /// What a script of its page asks a server for.
-  struct Request {
-    std::string address;   ///< without its query, and for what is read without numbers
-    bool sends = false;    ///< it may change something there
-    bool answers = false;  ///< the answer has begun
-    double until = 0;      ///< the answer is waited for so long, on the monotonic clock
-  };
-  bool inStep = false;                      ///< an agent's step is under way
-  std::map<std::string, Request> requests;  ///< that began with the step and have no answer
-  struct Reads {
-    int times = 0;  ///< those at once count as one
-    double last = 0;
-  };
-  std::map<std::string, Reads> reads;  ///< what the page read since the step was done, by the address
-  std::set<std::string> slow;          ///< addresses whose answer was waited for in vain: once is enough
-  bool unanswered = false;             ///< what the last step sent has no answer yet
-  bool reading = false;                ///< what it had the page ask for has not come yet
+  ServerTalk servers;
 
   std::string loader;                 ///< of the document that it shows: see `Tabs::Frame`
   std::set<std::string> formAnswers;  ///< those that came for a sent form

@@ -27,13 +27,7 @@ constexpr double readyWait = 2;    // then for all of its text
 constexpr double loadWait = 1;     // and then for the rest of it
 constexpr double effectWait = 1;   // for the page to take an action
 constexpr double answerWait = 2;   // for what the person's settings answer, such as a new window
-constexpr double readWait = 2;     // for what its scripts read from a server
-constexpr double sendWait = 6;     // for the answer to what they send there
-constexpr double restWait = 0.5;   // for the rest of an answer that has begun
-constexpr double serverWait = 8;   // for all of these together
 constexpr size_t lostKept = 1000;  // tabs whose end is remembered
-constexpr int mostReads = 2;       // of one address that a step brings about: a page that reads on does so by itself
-constexpr double atOnce = 0.1;     // seconds between reads that count as one
 
 constexpr std::string_view authenticates = "net::ERR_INVALID_AUTH_CREDENTIALS";
 const std::string wantsName =
@@ -47,16 +41,6 @@ const JSON::Object hearsOnly = {{"maxTotalBufferSize", 0}, {"maxResourceBufferSi
 const JSON::Object newWindow = {{"url", "about:blank"}, {"newWindow", true}};
 
 bool isMainFrame(const JSON& params, const Tab& tab) { return params.textAt("frameId") == tab.target; }
-
-/// An address without its query and, as many pages count what they read, without the parts that hold a number.
-std::string withoutNumbers(std::string_view address) {
-  std::string plain;
-  for (const std::string_view part : Base::split(address.substr(0, address.find('?')), '/')) {
-    const bool counts = part.find_first_of("0123456789") != part.npos;
-    plain.append(counts ? "0" : part).append("/");
-  }
-  return plain;
-}
 
 /// What the agent hears of a page that goes elsewhere by itself, or wants to leave the browser.
 std::string noteOf(const JSON& navigation) {
@@ -540,13 +524,8 @@ bool Tabs::waitForServers(const std::string& tab, double most) {
   Base::Monitor::Hold hold(monitor_);
   const auto until = [&]() HOLDING(monitor_) {
     const auto found = tabs_.find(tab);
-    double last = 0;
-    if (found == tabs_.end() || !found->second.stops.empty() || found->second.arriving) return last;
-    for (const auto& [id, each] : found->second.requests) {
-      const auto reads = found->second.reads.find(each.address);
-      if (reads == found->second.reads.end() || reads->second.times <= mostReads) last = std::max(last, each.until);
-    }
-    return std::min(last, most);
+    if (found == tabs_.end() || !found->second.stops.empty() || found->second.arriving) return 0.0;
+    return std::min(found->second.servers.until(), most);
   };
   bool waited = false;
   for (double end = until(); end > clock.now(); end = until()) {
@@ -558,23 +537,15 @@ bool Tabs::waitForServers(const std::string& tab, double most) {
 
 void Tabs::settle(const std::string& tab) {
   // What a server says to a step is a part of what the step did. One answer often leads to the next question.
-  const double most = Base::monotonicClock().now() + serverWait;
-  with(tab, [](Tab& it) { it.reads.clear(); });
+  const double most = Base::monotonicClock().now() + ServerTalk::longest;
+  with(tab, [](Tab& it) { it.servers.countAnew(); });
   do waitForPage(tab, rest(tab));
   while (waitForServers(tab, most));
   Base::Monitor::Hold hold(monitor_);
   keep();
   const auto found = tabs_.find(tab);
   if (found == tabs_.end() || !found->second.stops.empty()) return;
-  Tab& it = found->second;
-  it.inStep = false;
-  const double now = Base::monotonicClock().now();
-  for (const auto& [id, each] : std::exchange(it.requests, {})) {
-    if (each.until <= now || now >= most) it.slow.insert(each.address);
-    it.unanswered = it.unanswered || each.sends;
-    it.reading = it.reading || (!each.sends && !each.answers && it.reads[each.address].times <= mostReads);
-  }
-  it.reads.clear();
+  found->second.servers.endStep(Base::monotonicClock().now(), most);
 }
 
 void Tabs::waitForPage(const std::string& tab, bool closes) {
@@ -598,61 +569,29 @@ void Tabs::waitForPage(const std::string& tab, bool closes) {
 }
 
 void Tabs::beginStep(const std::string& tab) {
-  with(tab, [](Tab& it) {
-    it.inStep = true;
-    it.unanswered = it.reading = false;
-    it.requests.clear();
-  });
+  with(tab, [](Tab& it) { it.servers.beginStep(); });
 }
 
 void Tabs::heardOfServer(const Connection::Event& event) {
   const JSON& params = event.params;
-  const std::string id = params.textAt("requestId").value_or("");
   Base::Monitor::Hold hold(monitor_);
   const auto found = std::ranges::find_if(tabs_, [&](const auto& each) {
     const auto isIts = [&](const auto& frame) { return frame.second.session == event.session; };
     return each.second.session == event.session || std::ranges::any_of(each.second.frames, isIts);
   });
   if (found == tabs_.end()) return;
-  std::map<std::string, Tab::Request>& requests = found->second.requests;
-  const double now = Base::monotonicClock().now();
-  if (event.method == "Network.requestWillBeSent") {
-    const std::string kind = params.textAt("type").value_or("");
-    const JSON* request = params["request"];
-    if (!request) return;
-    const std::string method = request->textAt("method").value_or("");
+  Tab& tab = found->second;
+  const JSON* request = event.method == "Network.requestWillBeSent" ? params["request"] : nullptr;
+  if (request && params.textAt("type") == "Document" && isMainFrame(params, tab)) {
+    // A form may be answered with the address of a page that was not sent anything.
+    const std::string loader = params.textAt("loaderId").value_or(""), method = request->textAt("method").value_or("");
     const bool sends = method != "GET" && method != "HEAD" && method != "OPTIONS";
-    if (kind == "Document" && isMainFrame(params, found->second)) {
-      // A form may be answered with the address of a page that was not sent anything.
-      const std::string loader = params.textAt("loaderId").value_or("");
-      if (sends) found->second.formAnswers.insert(loader);
-      if (!sends) found->second.formAnswers.erase(loader);
-    }
-    if (!found->second.inStep || (kind != "XHR" && kind != "Fetch")) return;
-    const std::string url = request->textAt("url").value_or("");
-    std::string address = sends ? url.substr(0, url.find('?')) : withoutNumbers(url);
-    if (!sends) {
-      Tab::Reads& reads = found->second.reads[address];
-      if (now - reads.last > atOnce) reads = {reads.times + 1, now};
-    }
-    const double wait = found->second.slow.contains(address) ? 0 : sends ? sendWait : readWait;
-    requests[id] = {.address = std::move(address), .sends = sends, .until = now + wait};
-    return;  // nobody waits for a beginning
+    sends ? void(tab.formAnswers.insert(loader)) : void(tab.formAnswers.erase(loader));
   }
   if (params.textAt("type") == "Document" && params.textAt("errorText") == authenticates) {
-    std::vector<std::string>& notes = found->second.notes;
-    if (std::ranges::count(notes, wantsName) == 0) notes.push_back(wantsName);
+    if (std::ranges::count(tab.notes, wantsName) == 0) tab.notes.push_back(wantsName);
   }
-  const auto request = requests.find(id);
-  if (request == requests.end()) return;
-  if (event.method == "Network.responseReceived") {
-    request->second.sends = false;
-    request->second.answers = true;
-    request->second.until = std::min(request->second.until, now + restWait);  // some go on for as long as the page
-  } else if (event.method == "Network.loadingFinished" || event.method == "Network.loadingFailed") {
-    requests.erase(request);
-  }
-  hold.changed();
+  if (tab.servers.heard(event, Base::monotonicClock().now())) hold.changed();
 }
 
 void Tabs::event(const Connection::Event& event) {
@@ -702,7 +641,7 @@ void Tabs::event(const Connection::Event& event) {
     // A page that is shown again was complete.
     tab.ready = params.textAt("type") == "BackForwardCacheRestore";
     tab.unsent = false;
-    tab.requests.clear();
+    tab.servers.forget();
     tab.secrets.clear();
     tab.givenBefore.merge(tab.given);
     tab.given = tab.ready ? tab.givenBefore : std::set<PageNode>();

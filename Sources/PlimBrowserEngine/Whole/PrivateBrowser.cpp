@@ -15,7 +15,7 @@
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Files/FileShare.h"
 #include "PlimCore/Outline/ElementID.h"
-#include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Records/StepResult.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Settings/BrowserPolicy.h"
@@ -205,7 +205,7 @@ void PrivateBrowser::act(const std::string& tab, const std::function<void()>& wo
     return;
   }
   if (!texts_.fields(tab).empty() && checkTexts(tab)) {
-    PlimCore::CallSteps::note({std::string(PlimCore::CallStep::opened), "ok"});
+    PlimCore::StepResult::note(&PlimCore::StepResult::opened);
   }
 }
 
@@ -585,8 +585,8 @@ std::vector<std::string> PrivateBrowser::news(const std::string& tab) {
   tabs_.with(tab, [&](Tab& it) {
     notes = std::exchange(it.notes, {});
     isOurs = it.stops.empty() && !it.turn;
-    waits = std::exchange(it.unanswered, false);
-    reads = std::exchange(it.reading, false);
+    waits = it.servers.isUnanswered();
+    reads = it.servers.isReading();
   });
   if (waits) {
     notes.emplace_back(

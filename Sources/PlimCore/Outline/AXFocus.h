@@ -26,6 +26,8 @@ struct AXFocus {
     bool operator==(const Typed&) const = default;
   };
   std::optional<Typed> typed = {};  ///< told once
+  /// Of a focused text of several lines: the same number for as long as it lives. 0 for all else, also for terminals.
+  uint64_t text = 0;
 
   TextPlace place() const { return {bundleID, std::nullopt, window}; }
   bool operator==(const AXFocus&) const = default;

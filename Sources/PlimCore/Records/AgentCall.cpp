@@ -47,15 +47,8 @@ std::vector<CallStep> CallSteps::all() const {
   return list_;
 }
 
-size_t CallSteps::count(std::string_view what) const {
-  Base::Monitor::Hold hold(monitor_);
-  auto found = counts_.find(what);
-  return found == counts_.end() ? 0 : found->second;
-}
-
 void CallSteps::add(CallStep step) {
   Base::Monitor::Hold hold(monitor_);
-  counts_[step.what]++;
   if (list_.size() < most_) {
     list_.push_back(std::move(step));
   } else if (list_.size() == most_) {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <map>
 #include <memory>
 #include <optional>
 #include <stop_token>
@@ -25,14 +24,6 @@ struct CallStep {
 
   bool operator==(const CallStep&) const = default;
 
-  static constexpr std::string_view behind = "behind";
-  static constexpr std::string_view keys = "keys";
-  static constexpr std::string_view brokenLine = "broken_line";
-  static constexpr std::string_view landed = "landed";       ///< all of a typed text was seen to go in
-  static constexpr std::string_view hidden = "hidden";       ///< a text that agents could read before, from now on
-  static constexpr std::string_view opened = "opened";       ///< the same, as the step changed a hidden value in it
-  static constexpr std::string_view noDialog = "no_dialog";  ///< a menu item that asks for more brought up nothing
-  static constexpr std::string_view stays = "stays";         ///< a program that was to end goes on without a window
   static constexpr std::string_view waited = "waited";
   static constexpr std::string_view pixels = "pixels";
 };
@@ -45,8 +36,6 @@ class CallSteps {
 
   std::vector<CallStep> all() const;
   void add(CallStep step);
-  /// How many of a kind there were, those beyond `most` included.
-  size_t count(std::string_view what) const;
 
   /// Adds to the steps of the running call; nothing outside of a call.
   static void note(CallStep step);
@@ -56,7 +45,6 @@ class CallSteps {
   const size_t most_;
   mutable Base::Monitor monitor_;
   std::vector<CallStep> list_ GUARDED_BY(monitor_);
-  std::map<std::string, size_t, std::less<>> counts_ GUARDED_BY(monitor_);  // by kind
 };
 
 /// The time left to the running call, which long waits never pass.

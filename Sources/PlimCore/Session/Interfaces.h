@@ -72,7 +72,7 @@ class InputSink {
   /// From now on nothing reads what the field holds into which the action writes.
   virtual void conceal(const Action& action, const std::optional<std::string>& inApp);
   /// To be called before an agent's step, which lasts as long as what this gives: a text in which the step leaves a
-  /// hidden value no longer whole is concealed then, and `CallStep::opened` noted. Null when there is nothing to see
+  /// hidden value no longer whole is concealed then, and `StepResult::opened` noted. Null when there is nothing to see
   /// to.
   virtual std::shared_ptr<const void> watchTexts(const Action& action, const std::optional<std::string>& inApp,
                                                  const KeyMeaning& meaning);

@@ -6,6 +6,7 @@
 #include "Base/Threads/Stopping.h"
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Records/StepResult.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/HiddenInput.h"
 #include "PlimCore/Secrets/SecretFilter.h"
@@ -36,7 +37,10 @@ SessionCore::SessionCore(Arbiter arbiter, Services services)
 
 SessionCore::~SessionCore() = default;
 
-Admission SessionCore::submit(const Request& request) { return carryOut(request).admission; }
+Admission SessionCore::submit(const Request& request) {
+  const Base::Moment::Keeping keeping;
+  return carryOut(request).admission;
+}
 
 void SessionCore::gaveUp(const Request& request, const Admission& busy) {
   record(request, busy, services_.clock.now());
@@ -44,6 +48,7 @@ void SessionCore::gaveUp(const Request& request, const Admission& busy) {
 
 void SessionCore::noteHumanInput(HandUse what) {
   const double now = services_.clock.now();
+  Base::Moment::changes();
   {
     Base::Monitor::Hold hold(monitor_);
     arbiter_.humanInput(now);
@@ -276,6 +281,7 @@ class SessionCore::InApp {
 };
 
 std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quietly, const std::optional<Yes>& yes) {
+  Base::Moment::passes();  // what is guarded is there now
   InputSink& sink = services_.sink;
   const Action& given = request.action;
   SecretUse use = SecretUse::person();
@@ -309,7 +315,7 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
   const std::shared_ptr<const void> watched =
       request.by.isAgent() && !(hides && conceals) ? sink.watchTexts(given, request.inApp, meaning) : nullptr;
   hide();
-  if (hides && conceals && use.agent()->shows) CallSteps::note({std::string(CallStep::hidden), "ok"});
+  if (hides && conceals && use.agent()->shows) StepResult::note(&StepResult::hidden);
   std::optional<Base::Bound<HiddenInput>::Scope> hidden;
   if (use.agent() && (carriesSecret(given) || cardNamesPlace(given))) {
     const bool isAgreed = yes && !yes->anywhere && cardNamesPlace(given);

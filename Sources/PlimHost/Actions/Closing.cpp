@@ -8,7 +8,7 @@
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Actions/Action.h"
-#include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Records/StepResult.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Shared/StillOpen.h"
 #include "PlimHost/Windows/WindowControl.h"
@@ -82,7 +82,7 @@ void awaitEnd(Desktop::Apps& apps, Desktop::Windows& windows, const Desktop::App
   }
   const auto hasEnded = [&] { return System::programOf(*app.pid).empty(); };
   if (!Base::within(policy.agentLaunchMax, policy.agentSettleStep, hasEnded)) {
-    PlimCore::CallSteps::note({std::string(PlimCore::CallStep::stays), "ok"});
+    PlimCore::StepResult::note(&PlimCore::StepResult::stays);
   }
 }
 

@@ -18,6 +18,7 @@
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimCore/Person/PersonPrompt.h"
 #include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Records/StepResult.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Shared/Errors.h"
@@ -56,6 +57,7 @@ namespace {
 using Base::OneOf;
 using PlimCore::Action;
 using PlimCore::CallSteps;
+using PlimCore::StepResult;
 using PlimCore::Target;
 
 /// What one of the desktop's services could not do.
@@ -333,7 +335,7 @@ bool HostSink::typeChoice(const Action::SetValue& set) {
     perform({Action::Type{set.value}}, keys->app);
     if (isTaken()) return true;
   }
-  if (keys->down != 0) CallSteps::note({std::string(PlimCore::CallStep::keys), "sent"});
+  if (keys->down != 0) StepResult::note(&StepResult::typed);
   const KeyboardOwner::Aim aim{keys->app};
   const auto bound = KeyboardOwner::aim.with(aim);
   const auto press = [&](int64_t down) {
@@ -566,7 +568,7 @@ void HostSink::typeInFront(const std::string& given, const KeyboardOwner::Aim& a
   if (keyboard.expected) awaitCaret(services_.reader, *keyboard.expected, 4 * policy.typeKeyWait);
   const std::optional<int64_t> now = keyboard.expected ? caretPlace(services_.reader) : std::nullopt;
   const bool isIn = !keyboard.ready || (now && (now == keyboard.expected || now == lengthOfLastLine(before)));
-  if (isIn && typed > 0) CallSteps::note({std::string(PlimCore::CallStep::landed), "ok"});
+  if (isIn && typed > 0) StepResult::note(&StepResult::landed);
   if (keyboard.completes) {
     keyboard.endCell();
   } else if (isCompleted(services_.reader, before)) {
@@ -614,6 +616,7 @@ void HostSink::refuseDialog(int typed) {
 /// What has the keyboard, in the window that the text is meant for: the person can go elsewhere at any time.
 std::optional<Desktop::Element> HostSink::fieldInFront() {
   while (true) {
+    Base::Moment::passes();
     std::optional<Desktop::Element> field = focusedElement(services_.reader, std::nullopt);
     if (services_.owner.hasStayed()) return field;
     services_.owner.checkKeys();
@@ -634,7 +637,7 @@ void HostSink::typePiece(const std::string& piece, Keyboard& keyboard, int& type
       if (landed) continue;
       keyboard.alone = true;
       keyboard.type(run.text);
-      CallSteps::note({std::string(PlimCore::CallStep::keys), "sent"});
+      StepResult::note(&StepResult::typed);
     } else if (run.text == "\n" && field && insertLineBreak(services_.reader, *field)) {
       typed++;
     } else {
@@ -681,13 +684,13 @@ void HostSink::typeKeys(const std::string& piece, Keyboard& keyboard, bool lines
   if (isSheet && !keyboard.completes) keyboard.completes = isInSpreadsheet(services_.reader);
   if (isSheet && mayLeave) keyboard.expected.reset();  // each cell has a caret of its own
   isSheet ? typeIntoCells(rest, keyboard) : keyboard.type(std::string(rest));
-  CallSteps::note({std::string(PlimCore::CallStep::keys), "sent"});
+  StepResult::note(&StepResult::typed);
   if (mark && !isSheet) settle(services_.reader, mark, wait);
 }
 
 void HostSink::behind(const Action& action, const std::string& app) {
   plim_host::behind(services_.reader, action, app);
-  CallSteps::note({std::string(PlimCore::CallStep::behind), "ok"});
+  StepResult::note(&StepResult::behind);
 }
 
 void HostSink::performQuietly(const Action& action, const std::optional<std::string>& app) {

@@ -81,7 +81,9 @@ Look look(AXReader& reader) {
   }
   if (found.element) {
     look.element = found.element->element;
-    focus.element = shown(reader, *front, found.element->properties);
+    const Desktop::Properties& its = found.element->properties;
+    focus.element = shown(reader, *front, its);
+    if (its.role == "AXTextArea" && its.subrole != "AXTerminal") focus.text = look.element->hash();
   }
   focus.windows = static_cast<int64_t>(found.windows);
   look.answered = found.answered;

@@ -9,7 +9,7 @@
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Actions/Action.h"
 #include "PlimCore/Actions/Actor.h"
-#include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Records/StepResult.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/Surroundings.h"
@@ -252,7 +252,7 @@ void pressMenuBehind(AXReader& reader, const MenuPath& path, const std::string& 
   const Shown before(reader, bar);
   press(reader, item, path);
   if (Base::within(patience, step, [&] { return before.hasMore(reader, bar); })) return;
-  PlimCore::CallSteps::note({std::string(PlimCore::CallStep::noDialog), "menu"});
+  PlimCore::StepResult::note(&PlimCore::StepResult::noDialog);
 }
 
 }  // namespace plim_host

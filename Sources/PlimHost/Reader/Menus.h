@@ -31,7 +31,7 @@ std::optional<PlimCore::MenuChoice> chosen(AXReader& reader, const PlimCore::Act
 /// that nobody could judge before its menu opened, and that is one to ask about.
 void pressMenu(AXReader& reader, const MenuPath& path, const std::function<void()>& escape);
 /// The same in an application behind. No menu opens there: it would take the keyboard from the person. Notes
-/// `CallStep::noDialog` where the item promises a dialog and nothing comes up.
+/// `StepResult::noDialog` where the item promises a dialog and nothing comes up.
 void pressMenuBehind(AXReader& reader, const MenuPath& path, const std::string& app);
 
 }  // namespace plim_host

@@ -5,7 +5,7 @@
 #include "Base/Text/Text.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
-#include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Records/StepResult.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/ElementActs.h"
@@ -45,7 +45,7 @@ class Behind {
   void type(std::string_view text) {
     if (takesLines(reader_, element_)) {
       const bool isOneLine = Base::lines(text).size() == 1 && text.find_last_of("\r\n") != text.npos;
-      if (isOneLine) PlimCore::CallSteps::note({std::string(PlimCore::CallStep::brokenLine), "text"});
+      if (isOneLine) PlimCore::StepResult::note(&PlimCore::StepResult::brokenLine);
       return typeLines(PlimCore::withLineFeeds(text));
     }
     for (const PlimCore::TypedRun& run : PlimCore::typedRuns(text)) {
@@ -88,7 +88,7 @@ class Behind {
     switch (key) {
       case QuietKey::confirm:
         if (!takesLines(reader_, element_)) return act("AXConfirm");
-        PlimCore::CallSteps::note({std::string(PlimCore::CallStep::brokenLine), "text"});
+        PlimCore::StepResult::note(&PlimCore::StepResult::brokenLine);
         return insert("\n");
       case QuietKey::cancel:
         return act("AXCancel");

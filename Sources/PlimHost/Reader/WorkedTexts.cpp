@@ -10,7 +10,7 @@
 #include "Base/Time/Clock.h"
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Apps/Apps.h"
-#include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Records/StepResult.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimHost/Reader/AXReader.h"
 
@@ -81,7 +81,7 @@ class WorkedTexts::Step {
     const std::vector<Desktop::Properties> after = accessibility.readContents(fields);
     const auto isConcealed = [](const Desktop::Properties& each) { return each.concealed; };
     if (std::ranges::any_of(after, isConcealed)) {
-      PlimCore::CallSteps::note({std::string(PlimCore::CallStep::opened), "ok"});
+      PlimCore::StepResult::note(&PlimCore::StepResult::opened);
     }
     for (const Text& each : concealed_) {
       const Desktop::Properties its = accessibility.readContents(each.field);

@@ -32,7 +32,7 @@ class WorkedTexts {
   explicit WorkedTexts(AXReader& reader) : reader_(reader) {}
   ~WorkedTexts();
 
-  /// To be called before an agent's step, which lasts as long as what this gives; with its end `CallStep::opened` is
+  /// To be called before an agent's step, which lasts as long as what this gives; with its end `StepResult::opened` is
   /// noted when a field was concealed. `fields`: where the step works; `on`: that of them which it is aimed at;
   /// `written`: the text that it puts in; `carries`: whether it could bring elsewhere what is selected or stands there.
   /// Null when there is nothing to see to. Throws ValueCarried.

@@ -2,13 +2,11 @@
 
 #include <fmt/format.h>
 
-#include <array>
-
 #include "Base/ByKind.h"
 #include "Base/Text/Text.h"
+#include "Base/Threads/Moment.h"
 #include "PlimCore/Admission/Surface.h"
 #include "PlimCore/Browser/PlimBrowser.h"
-#include "PlimCore/Records/AgentCall.h"
 #include "PlimCore/Records/AgentDeeds.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Session/CallOrder.h"
@@ -206,38 +204,7 @@ struct Performed {
   std::optional<PlimCore::Glance> before = {};
   std::optional<TypedInto> typed = {};
   Waited waited = {};
-  Ways ways = {};
-};
-
-/// Tells which steps the running call has taken since this was made.
-class StepsTaken {
- public:
-  StepsTaken() : before_(counts()) {}
-
-  Ways ways() const {
-    const Counts now = counts();
-    auto took = [&](size_t kind) { return now[kind] > before_[kind]; };
-    return {.behind = took(0),
-            .typed = took(1),
-            .landed = took(2),
-            .brokenLine = took(3),
-            .hidden = took(4),
-            .opened = took(5),
-            .noDialog = took(6),
-            .stays = took(7)};
-  }
-
- private:
-  using Counts = std::array<size_t, 8>;
-  static Counts counts() {
-    using PlimCore::CallStep;
-    const auto* steps = PlimCore::CallSteps::current.get();
-    auto count = [&](std::string_view kind) { return steps ? (*steps)->count(kind) : 0; };
-    return {count(CallStep::behind), count(CallStep::keys),   count(CallStep::landed),   count(CallStep::brokenLine),
-            count(CallStep::hidden), count(CallStep::opened), count(CallStep::noDialog), count(CallStep::stays)};
-  }
-
-  const Counts before_;
+  PlimCore::StepResult result = {};
 };
 
 /// What cards and the history say that it presses. Of an application the last part of its id is its name.
@@ -296,7 +263,8 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
                                .file = wanted.file};
   const auto pressed = PlimCore::AgentAsk::pressed.with(pressedBy(runner, wanted));
   Performed done;
-  const StepsTaken steps;
+  const auto result = std::make_shared<PlimCore::StepResult>();
+  const auto bound = PlimCore::StepResult::current.with(result);
   ScreenTurn turn = screenTurn(runner, request, [&](std::optional<PlimCore::ScreenWait::Kind> after) {
     const std::optional<std::string>& place = wanted.app ? wanted.app : wanted.workplace;
     if (wanted.into && place) waitForText(runner, *place, *wanted.into);
@@ -306,7 +274,8 @@ Performed perform(CoreRunner& runner, const Caller& caller, const Wanted& wanted
   });
   done.admission = std::move(turn.answer.admission);
   done.waited = std::move(turn.waited);
-  done.ways = steps.ways();
+  done.result = *result;
+  if (done.before && done.waited.agent > 0) done.before->focus.text = 0;  // another agent may have written there since
   return done;
 }
 
@@ -345,7 +314,7 @@ ToolResult answer(CoreRunner& runner, const Call& call, const Wanted& wanted, Pe
                                .app = wanted.workplace,
                                .before = done.before,
                                .replaced = wanted.replaced,
-                               .ways = done.ways});
+                               .result = done.result});
   noteForTrails(runner, call, wanted.action, wanted.workplace, done.typed, result);
   result = notingParts(runner, wanted.action, wanted.password, std::move(result));
   return followedByKey(runner, call.caller, wanted.action, noting(done.waited, std::move(result)));
@@ -357,6 +326,7 @@ ToolResult act(CoreRunner& runner, const Call& call, ActionName name, const Plim
   if (Base::currentStop().stop_requested()) {
     throw ToolFailure("cancelled", "this call was taken back; nothing more of it is done");
   }
+  const Base::Moment::Keeping keeping;
   checkReach(runner, call);  // a step of a kept trail names items that its caller did not
   Wanted wanted = wantedBy(runner, call, name);
   if (auto* names = std::get_if<Action::SetKeyNames>(&wanted.action.value)) {

@@ -15,6 +15,7 @@
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/CellPlace.h"
 #include "PlimCore/Outline/ElementID.h"
+#include "PlimCore/Outline/TypedLines.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretFilter.h"
 #include "PlimCore/Session/SessionCore.h"
@@ -171,7 +172,7 @@ class Outcome {
   }
 
   ToolResult answer() {
-    const std::string_view way = done_.ways.typed ? "keyboard" : wayOf(done_.action);
+    const std::string_view way = done_.result.typed ? "keyboard" : wayOf(done_.action);
     answer_ = {{"ok", true}, {"via", inBrowser_ ? "cdp" : way}};
     try {
       if (std::optional<std::string> lost = runner_.observer ? look() : std::nullopt) {
@@ -185,12 +186,12 @@ class Outcome {
           "became of it";
     }
     addReplaced();
-    if (done_.ways.hidden) {
+    if (done_.result.hidden) {
       answer_["unreadable"] =
           "from now on you read nothing of this field, also not what you write there yourself, as a value in it is "
           "hidden from you; its line says so. In a longer text put such values in last";
     }
-    if (done_.ways.opened) {
+    if (done_.result.opened) {
       answer_["unreadable"] =
           "this changed a value that is hidden from you, so from now on you read nothing of the text that it stands "
           "in, "
@@ -202,14 +203,14 @@ class Outcome {
  private:
   /// Gives the reason when typed text is not where it was to go.
   std::optional<std::string> look() {
-    if (done_.ways.behind) {
+    if (done_.result.behind) {
       answer_["via"] = "ax_behind";
-      if (done_.ways.brokenLine) {
+      if (done_.result.brokenLine) {
         answer_["check"] =
             "the app is behind, so Return went in as a line break; where it is to send or calculate, focus_app and "
             "press it";
       }
-      if (done_.ways.noDialog) {
+      if (done_.result.noDialog) {
         answer_["dialog"] = false;
         answer_["check"] =
             "no window has come up for it so far, and what you type goes where it went before; observe. Some apps "
@@ -315,12 +316,16 @@ class Outcome {
       answer_["holds"] = shownValue(*focus->element, *focus, runner_);
       return std::nullopt;
     }
+    if (showsNewText(*focus)) {
+      checkLines(*focus, type->text);
+      return std::nullopt;
+    }
     if (std::optional<std::string> lost = notLanded(type->text, *focus, runner_)) {
       if (!hasChanged(*focus->element)) return lost;
       addMade(*focus->element, *focus);
       return std::nullopt;
     }
-    if (done_.ways.landed) return std::nullopt;
+    if (done_.result.landed) return std::nullopt;
     if (std::optional<std::string> note = unchecked(type->text, focus->element)) {
       answer_["check"] = *note;
       unchecked_ = true;
@@ -372,6 +377,30 @@ class Outcome {
     return std::nullopt;
   }
 
+  /// Whether what has the keyboard is the text of several lines that had it before, and tells what is new in it. One
+  /// that is empty was sent.
+  bool showsNewText(const PlimCore::AXFocus& now) const {
+    const PlimCore::AXFocus* before = done_.before ? &done_.before->focus : nullptr;
+    if (!before || now.text == 0 || now.text != before->text || !now.element->value || !before->element->value) {
+      return false;
+    }
+    return now.element->value != before->element->value && !Base::trimmed(*now.element->value).empty();
+  }
+
+  void checkLines(const PlimCore::AXFocus& now, const std::string& typed) {
+    const std::string& text = *now.element->value;
+    const std::optional<PlimCore::OtherLine> other =
+        PlimCore::otherLine(*done_.before->focus.element->value, text, typed);
+    if (!other) return;
+    answer_["holds"] = PlimCore::AXOutline::cut(
+        other->made, 80, PlimCore::TextSource::element(now.element->role, now.place()), runner_.filter);
+    answer_["check"] = fmt::format(
+        "the keys were sent, but line {} of the text came out as \"holds\" has it: the program indents, closes "
+        "brackets "
+        "or corrects by itself. Look at the text, and put that right before you save or go on",
+        other->number);
+  }
+
   /// Tells what the program made of a typed text.
   void addMade(const AXNode& field, const PlimCore::AXFocus& at) {
     answer_["holds"] = shownValue(field, at, runner_);
@@ -398,7 +427,7 @@ class Outcome {
   void addEnd() {
     if (const auto* quit = done_.action.as<Action::QuitApp>(); quit && !inBrowser_) {
       answer_["ended"] =
-          quit->bundleID + (done_.ways.stays ? " has no window any more; its program still runs" : " has ended");
+          quit->bundleID + (done_.result.stays ? " has no window any more; its program still runs" : " has ended");
       return;
     }
     const std::optional<std::string>& app = workplace();
@@ -507,7 +536,7 @@ class Outcome {
     if (opens(done_.action)) return opened_;
     std::optional<std::string> app = workplace();
     const bool wasInFront = app && done_.before && done_.before->focus.bundleID == app;
-    return wasInFront && !personLeft_ && !done_.ways.behind ? std::nullopt : app;
+    return wasInFront && !personLeft_ && !done_.result.behind ? std::nullopt : app;
   }
 
   void addOutline() {

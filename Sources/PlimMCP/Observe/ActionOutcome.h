@@ -5,6 +5,7 @@
 
 #include "PlimCore/Actions/Action.h"
 #include "PlimCore/Admission/ActionCheck.h"
+#include "PlimCore/Records/StepResult.h"
 #include "PlimMCP/Runner/CoreRunner.h"
 
 namespace PlimCore {
@@ -14,25 +15,13 @@ struct StillOpen;
 /// What an action changed, for the agent that asked for it.
 namespace PlimMCP {
 
-/// How an action was carried out, as the steps of its call tell.
-struct Ways {
-  bool behind = false;      ///< in an application that is not in front
-  bool typed = false;       ///< keys were sent for it
-  bool landed = false;      ///< its whole text was seen to go in
-  bool brokenLine = false;  ///< its Return was put into a text of several lines without keys
-  bool hidden = false;      ///< its field is one that the agent no longer reads
-  bool opened = false;      ///< the same of a text, as the action changed a hidden value in it
-  bool noDialog = false;    ///< the menu item was to bring up a dialog, and nothing came
-  bool stays = false;       ///< a program that was to end goes on without a window
-};
-
 /// An action that was carried out, with what was seen before it.
 struct DoneAction {
   const PlimCore::Action& action;
   std::optional<std::string> app = {};  ///< in which it was, as far as it is known
   std::optional<PlimCore::Glance> before = {};
   std::optional<std::string> replaced = {};  ///< the value in whose place a new one was set
-  Ways ways = {};
+  PlimCore::StepResult result = {};
 };
 
 /// The answer to it.

@@ -530,6 +530,44 @@ TEST_F(HandsTest, TellsOfADragThatMovedNothing) {
   EXPECT_THAT(refusal([&] { browser->setValue(find("Colour"), "Red", {}); }), HasSubstr("it opens by a press"));
 }
 
+/// Such an editor has its text apart, draws it anew with each key, and looks only a moment later what else came.
+TEST_F(HandsTest, TypesIntoAnEditorThatReadsItsPageLate) {
+  show(R"html(<title>-</title><div id=page contenteditable role=textbox aria-label=Notes><pre>.</pre></div><script>
+    let text = '.', late
+    const draw = () => { page.innerHTML = text.split('\n').map(() => '<pre></pre>').join('')
+      text.split('\n').forEach((it, i) => page.children[i].textContent = it || '\u200B')
+      getSelection().collapse(page.lastChild, 1) }
+    const add = it => { clearTimeout(late); text += it; draw() }
+    page.onkeypress = e => { e.preventDefault(); add(e.key === 'Enter' ? '\n' : e.key) }
+    page.onpaste = e => { e.preventDefault(); add(e.clipboardData.getData('text/plain')) }
+    page.oninput = () => { clearTimeout(late); late = setTimeout(() => text = page.innerText, 80) }</script>
+    <button onclick="document.title = JSON.stringify(text)">Save</button>)html");
+  click("Notes");
+  browser->key({"end", {}}, "m1");
+  browser->type("one", "m1");
+  browser->type(" line\ntwo\n", "m1");
+  click("Save");
+  EXPECT_EQ(title(), R"(".one line\ntwo\n")");
+}
+
+TEST_F(HandsTest, PressesWordsOnAShapeThatTakesThePress) {
+  show(R"html(<title>-</title><svg width=300 height=90>
+    <g onclick="document.title = 'delay'"><rect width=120 height=30 /><g pointer-events=none><text x=9 y=20>delay</text></g></g>
+    <g transform="translate(0,40)"><rect width=120 height=30 /><text x=9 y=20 pointer-events=none>under</text></g>
+    <rect y=40 width=120 height=30 fill=red /></svg>)html");
+  click("delay");
+  EXPECT_EQ(title(), "delay");
+  EXPECT_THAT(refusal([&] { click("under"); }), HasSubstr("it is under"));
+}
+
+/// Editors of code show an empty line so, and take the keys elsewhere.
+TEST_F(HandsTest, PressesAnEmptyLine) {
+  show(R"html(<title>-</title><div style="cursor:text" onmousedown="document.title = 'in'">
+    <pre>&#8203;</pre></div>)html");
+  browser->click(find("\u200B"), PlimCore::MouseButton::left, 1);
+  EXPECT_EQ(title(), "in");
+}
+
 TEST_F(HandsTest, HoldsTheKeysOfAShortcut) {
   show(R"html(<title>-</title><input aria-label=Name><script>const held = new Set(), all = []
     onkeydown = e => { held.add(e.key); if (e.code === 'KeyS') document.title = [...held, e.ctrlKey, e.shiftKey].join(' ') }

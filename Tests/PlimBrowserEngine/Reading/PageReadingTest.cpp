@@ -46,6 +46,12 @@ TEST_F(PageReadingTest, JoinsTheWordsOfALineAsTheyStand) {
   EXPECT_THAT(words(), HasSubstr("I agree to the Terms and Privacy.\nPay now\nAdd item"));
 }
 
+TEST_F(PageReadingTest, LeavesOutWhatNothingScrollsIntoSight) {
+  show(R"html(<style>html { overflow: auto }</style><p>Seen</p><p style="position:absolute;top:4000px">Below</p>
+    <div style="position:absolute;left:-9999px"><button>Smile</button></div>)html");
+  EXPECT_THAT(outline(), AllOf(HasSubstr("Seen"), HasSubstr("Below"), Not(HasSubstr("Smile"))));
+}
+
 TEST_F(PageReadingTest, TellsNoStateThatAPageDoesNotTell) {
   show(R"html(<div role=checkbox aria-pressed=true>Mine</div><div role=checkbox aria-checked=false>Late</div>
     <div role=checkbox>Any</div>)html");

@@ -38,11 +38,24 @@ using testing::HasSubstr;
 
 namespace {
 
+/// Keeps in mind what it is told, as each call does.
+struct CalledSink : HostSink {
+  using HostSink::HostSink;
+  void perform(const Action& action) override {
+    const Base::Moment::Keeping keeping;
+    HostSink::perform(action);
+  }
+  void perform(const Action& action, const std::string& app) override {
+    const Base::Moment::Keeping keeping;
+    HostSink::perform(action, app);
+  }
+};
+
 struct HostSinkTest : TestDesktop {
   std::unique_ptr<Desktop::Clipboard> clipboard = Desktop::makeClipboard(apps.get());
   InputPoster poster{*input, policy, &owner};
   KeyboardWatch keyboard{{policy, *windows, *apps, *input, activity}};
-  HostSink sink{{policy, filter, reader, poster, owner, *apps, *windows, *clipboard, keyboard}};
+  CalledSink sink{{policy, filter, reader, poster, owner, *apps, *windows, *clipboard, keyboard}};
 
   static Target element(const std::string& id) { return {Target::Element{id}}; }
   static Target point(Desktop::Point at) { return {Target::Point{at.x, at.y}}; }

@@ -2,7 +2,7 @@
 
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Actions/Action.h"
-#include "PlimCore/Records/AgentCall.h"
+#include "PlimCore/Records/StepResult.h"
 #include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/Menus.h"
 #include "PlimHost/Reader/QuietActs.h"
@@ -168,17 +168,17 @@ TEST_F(TypingTest, PressesQuietlyAndNeverInFront) {
 }
 
 TEST_F(TypingTest, SeesWhetherAMenuBehindBringsUpItsDialog) {
-  using PlimCore::CallSteps;
+  using PlimCore::StepResult;
   TestApp qt = TestApp::own("QtFields"), front("mousepad");
   id(qt, "AXMenuItem", "File");
   bringToFront(front);
-  const auto steps = std::make_shared<CallSteps>(1);
-  const auto bound = CallSteps::current.with(steps);
+  const auto result = std::make_shared<StepResult>();
+  const auto bound = StepResult::current.with(result);
   const std::string app = apps->ofPid(qt.pid())->id;
   behind(reader, {Action::Menu{{"File", "More", "Nothing..."}}}, app);
-  EXPECT_EQ(steps->count(PlimCore::CallStep::noDialog), 1);
+  EXPECT_TRUE(std::exchange(result->noDialog, false));
   behind(reader, {Action::Menu{{"File", "Open..."}}}, app);
-  EXPECT_EQ(steps->count(PlimCore::CallStep::noDialog), 1);
+  EXPECT_FALSE(result->noDialog);
 }
 
 TEST_F(TypingTest, ChoosesBehindFromTheMenusOfTheWindowThatItsKeysGoTo) {

@@ -10,6 +10,7 @@
 #include "PlimCore/Shared/StillOpen.h"
 
 using namespace PlimMCP;
+using PlimCore::StepResult;
 using testing::HasSubstr;
 using testing::StartsWith;
 
@@ -162,7 +163,7 @@ TEST_F(ActionOutcome, ShowsWhatAnApplicationAsksBeforeItEnds) {
   const std::string steps = R"({"steps":[{"tool":"quit_app","arguments":)" + std::string(quit) +
                             R"(},{"tool":"open_app","arguments":{"bundle_id":"org.other"}}]})";
   EXPECT_THAT(fake.say("batch", steps), StartsWith("still_open: step 1 (quit_app): org.editor is still open"));
-  fake.session.sink.onPerform = [](const PlimCore::Action&) { PlimCore::CallSteps::note({"stays", "ok", {}, {}}); };
+  fake.session.sink.onPerform = [](const PlimCore::Action&) { StepResult::note(&StepResult::stays); };
   EXPECT_THAT(fake.say("quit_app", quit), HasSubstr("still runs"));
 }
 
@@ -207,7 +208,7 @@ TEST_F(ActionOutcome, TellsWhenAKeptValueDidNotGoIn) {
 TEST_F(ActionOutcome, LooksForNoTextInFrontWhenItWentBehind) {
   focus("something else");
   fake.session.policy.callStepsKept = 1;
-  fake.session.sink.onPerform = [](const PlimCore::Action&) { PlimCore::CallSteps::note({"behind", "ok", {}, {}}); };
+  fake.session.sink.onPerform = [](const PlimCore::Action&) { StepResult::note(&StepResult::behind); };
   JSON answer = fake.call("type", R"({"text":"hello","app":"org.mail","observe":true})").structured;
   EXPECT_EQ(*answer["via"], JSON("ax_behind"));
   EXPECT_FALSE(answer["check"]);
@@ -223,16 +224,16 @@ TEST_F(ActionOutcome, LooksForNoTextInFrontWhenItWentBehind) {
   EXPECT_THAT(fake.say("batch", R"({"steps":[)" + step + "," + step + "," + step + "]}"),
               HasSubstr(R"(["type via ax_behind","type via ax_behind","type via ax_behind"])"));
   fake.session.sink.onPerform = [](const PlimCore::Action&) {
-    PlimCore::CallSteps::note({"behind", "ok", {}, {}});
-    PlimCore::CallSteps::note({"broken_line", "text", {}, {}});
+    StepResult::note(&StepResult::behind);
+    StepResult::note(&StepResult::brokenLine);
   };
   EXPECT_THAT(fake.say("type", R"({"text":"1+7\n","app":"org.mail"})"), HasSubstr("Return went in as a line break"));
 }
 
 TEST_F(ActionOutcome, TellsOfAMenuBehindThatBroughtUpNoDialog) {
   fake.session.sink.onPerform = [](const PlimCore::Action& action) {
-    PlimCore::CallSteps::note({"behind", "ok", {}, {}});
-    if (action.as<PlimCore::Action::Menu>()) PlimCore::CallSteps::note({"no_dialog", "menu", {}, {}});
+    StepResult::note(&StepResult::behind);
+    if (action.as<PlimCore::Action::Menu>()) StepResult::note(&StepResult::noDialog);
   };
   const std::string menu = R"({"path":["File","Open..."],"app":"org.mail"})";
   EXPECT_THAT(fake.say("menu", menu), HasSubstr("no window has come up"));
@@ -244,13 +245,13 @@ TEST_F(ActionOutcome, TellsOfAMenuBehindThatBroughtUpNoDialog) {
 
 TEST_F(ActionOutcome, SaysWhenAValueWasTyped) {
   EXPECT_THAT(fake.say("set_value", R"({"element":"focused","value":"a"})"), HasSubstr(R"("via":"ax")"));
-  fake.session.sink.onPerform = [](const PlimCore::Action&) { PlimCore::CallSteps::note({"keys", "sent", {}, {}}); };
+  fake.session.sink.onPerform = [](const PlimCore::Action&) { StepResult::note(&StepResult::typed); };
   EXPECT_THAT(fake.say("set_value", R"({"element":"focused","value":"a"})"), HasSubstr(R"("via":"keyboard")"));
 }
 
 TEST_F(ActionOutcome, DoubtsNoTextThatWasSeenToGoInBeforeReturn) {
   focus("");
-  fake.session.sink.onPerform = [](const PlimCore::Action&) { PlimCore::CallSteps::note({"landed", "ok", {}, {}}); };
+  fake.session.sink.onPerform = [](const PlimCore::Action&) { StepResult::note(&StepResult::landed); };
   EXPECT_THAT(type("hello\n"), testing::Not(HasSubstr("check")));
 }
 
