@@ -7,8 +7,8 @@
 
 #include "Base/Threads/Monitor.h"
 #include "PlimBrowserEngine/Reading/PageTree.h"
-#include "PlimCore/Secrets/CoveredText.h"
 #include "PlimCore/Secrets/TextSource.h"
+#include "PlimCore/Secrets/WorkedBook.h"
 
 namespace PlimCore {
 class SecretFilter;
@@ -29,9 +29,9 @@ class PageTexts {
   /// there.
   bool isOpened(const std::string& tab, const PageNode& field, std::string_view text, const PlimCore::TextPlace& at);
   /// Those fields of the tab in which a value stands, or stood.
-  std::vector<PageNode> fields(const std::string& tab) const;
+  std::vector<PageNode> fields(const std::string& tab) const { return in(tab, book_.fields()); }
   /// Those in which an agent has left a value open, which whoever saves the page would show.
-  std::vector<PageNode> leftOpen(const std::string& tab) const;
+  std::vector<PageNode> leftOpen(const std::string& tab) const { return in(tab, book_.leftOpen()); }
   /// Whether that is still so, by what the field holds now; none when it is gone. Forgets it otherwise.
   bool isLeftOpen(const std::string& tab, const PageNode& field, const std::optional<std::string>& text,
                   const PlimCore::TextPlace& at);
@@ -40,23 +40,20 @@ class PageTexts {
                      const PlimCore::TextPlace& at) const;
 
  private:
-  /// A text before an agent opened a value in it, and what they wrote there since.
-  struct Opened {
-    PlimCore::CoveredText before;
-    std::string written;
-  };
-  struct Tab {
-    double steppedAt = 0;  ///< on the monotonic clock
+  using Field = std::pair<std::string, PageNode>;  ///< with its tab
+  struct Step {
+    double at = 0;  ///< on the monotonic clock
     std::string written;
     bool chooses = false;
-    std::map<PageNode, PlimCore::CoveredText> texts;  ///< those in which a value stands, or stood
-    std::map<PageNode, Opened> opened;
   };
 
+  static std::vector<PageNode> in(const std::string& tab, const std::vector<Field>& all);
+  PlimCore::CoveredText covered(std::string_view text, const PlimCore::TextPlace& at);
+
   const PlimCore::SecretFilter& filter_;
-  mutable Base::Monitor monitor_;
-  std::map<std::string, Tab> tabs_ GUARDED_BY(monitor_);
-  PlimCore::WrittenText written_ GUARDED_BY(monitor_);
+  PlimCore::WorkedBook<Field> book_;
+  Base::Monitor monitor_;
+  std::map<std::string, Step> steps_ GUARDED_BY(monitor_);  // the last one of each tab
 };
 
 }  // namespace PlimBrowserEngine

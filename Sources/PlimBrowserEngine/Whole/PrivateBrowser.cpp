@@ -640,6 +640,13 @@ std::optional<PlimCore::AXFocus::Typed> PrivateBrowser::typedField(const std::st
     // Words may stand behind what was typed into an editor, as in a field of several lines.
     const bool isEditor = reader_.run(last->field, "function() { return this.isContentEditable }") == JSON(true);
     if (isEditor && typed.field && typed.field->role == "AXTextField") typed.field->role = "AXTextArea";
+    // Editors that draw their text keep only a part of it in a field that nobody sees.
+    const bool hasLines = !isEditor && typed.field && typed.field->role == "AXTextArea" &&
+                          reader_.run(last->field, Scripts::isUnseen) == JSON(false);
+    if (hasLines) {
+      typed.field->value = *now.string();
+      typed.before = last->before;
+    }
     return typed;
   } catch (const PlimCore::AgentError&) {
     return PlimCore::AXFocus::Typed();  // its page went on

@@ -23,6 +23,8 @@ struct AXFocus {
   struct Typed {
     std::optional<AXNode> field;  ///< as it is now, with all of its text; missing when it is gone
     bool changed = false;         ///< it holds something else than before
+    /// What stood in a text of several lines, which is compared sign for sign; missing for every other field.
+    std::optional<std::string> before = {};
     bool operator==(const Typed&) const = default;
   };
   std::optional<Typed> typed = {};  ///< told once

@@ -41,7 +41,7 @@ bool RowLine::join(std::span<const AXRow> lines, std::span<const AXNode* const> 
   constexpr size_t fewest = 3, most = 24;
   const std::set<std::string> above = std::exchange(above_, {});
   const std::vector<Piece> pieces(lines.begin(), lines.end());
-  constexpr std::array apart = {"AXRow", "AXTable", "AXList", "AXOutline", "AXTextArea"};
+  constexpr std::array apart = {"AXRow", "AXTable", "AXList", "AXOutline"};
   const auto standsApart = [&](const Piece& each) { return std::ranges::count(apart, each.role) > 0; };
   if (lines.size() < fewest || lines.size() > most || std::any_of(pieces.begin() + 1, pieces.end(), standsApart)) {
     return false;

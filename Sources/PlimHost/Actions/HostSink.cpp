@@ -37,6 +37,7 @@
 #include "PlimHost/Reader/ElementActs.h"
 #include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/GuardedFiles.h"
+#include "PlimHost/Reader/KeyFocus.h"
 #include "PlimHost/Reader/LeftTexts.h"
 #include "PlimHost/Reader/Menus.h"
 #include "PlimHost/Reader/PageScripts.h"
@@ -155,6 +156,12 @@ struct HostSink::Keyboard {
   }
 };
 
+HostSink::HostSink(Services services)
+    : services_(services),
+      texts_(services.reader),
+      copies_(services.reader, services.clipboard,
+              [&keyboard = services.keyboard](pid_t pid) { return keyboard.isPersonsTurn(pid); }) {}
+
 void HostSink::perform(const Action& action) {
   if (PlimCore::surfaceOf(action, std::nullopt) == PlimCore::AgentSurface::browser) {
     return inBrowser(action, std::nullopt);
@@ -201,6 +208,7 @@ void HostSink::perform(const Action& action) {
           }},
       action.value);
   if (pressesSomething(action)) pressed_ = Base::monotonicClock().now();
+  if (isForAgent()) copies_.checkPasted();
 }
 
 void HostSink::drag(const Action::Drag& drag) {
@@ -312,8 +320,18 @@ void HostSink::click(const Action::Click& click) {
   std::optional<Desktop::Point> point = isOpen ? std::nullopt : buttonToClick(services_.reader, id);
   if (!point) press(id, [&] { return !(point = plim_host::click(services_.reader, id, click.button, click.count)); });
   if (!point) return;
+  const bool isPlain = click.button == PlimCore::MouseButton::left && click.count == 1;
+  if (isPlain && !isOpen && clickByKeys(services_.reader, id, keysTo(id))) return;
   logLine("ax: " + id + " not pressed; clicking its center");
   services_.input.perform({Action::Click{reach(id, *point), click.button, click.count}});
+}
+
+std::function<void(const char* key)> HostSink::keysTo(const std::string& element) {
+  const std::string app = services_.reader.owner(services_.reader.live(element, AXReader::Place::any).element).id;
+  return [this, app](const char* key) {
+    const auto bound = KeyboardOwner::aim.with({app});
+    services_.input.press({key, {}});
+  };
 }
 
 bool HostSink::pickChoice(const Action::SetValue& set) {
@@ -361,7 +379,8 @@ void HostSink::setValue(const Action::SetValue& set) {
 void HostSink::setValue(const Action::SetValue& set, bool staysBehind) {
   std::optional<TypedField> field = focusTypedField(services_.reader, set.element, set.value);
   if (!field) {
-    if (const auto place = fieldToClick(services_.reader, set.element)) {
+    const auto place = fieldToClick(services_.reader, set.element);
+    if (place && !focusByKeys(services_.reader, set.element, keysTo(set.element))) {
       services_.input.perform({Action::Click{reach(set.element, *place), PlimCore::MouseButton::left, 1}});
     }
     try {
@@ -690,6 +709,7 @@ void HostSink::typeKeys(const std::string& piece, Keyboard& keyboard, bool lines
 
 void HostSink::behind(const Action& action, const std::string& app) {
   plim_host::behind(services_.reader, action, app);
+  copies_.checkPasted();
   StepResult::note(&StepResult::behind);
 }
 

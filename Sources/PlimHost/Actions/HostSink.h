@@ -50,8 +50,7 @@ class HostSink : public PlimCore::InputSink {
     PlimCore::SecretStore* vault = nullptr;              ///< missing where there is none
   };
 
-  explicit HostSink(Services services)
-      : services_(services), texts_(services.reader), copies_(services.reader, services.clipboard) {}
+  explicit HostSink(Services services);
 
   void perform(const PlimCore::Action& action) override;
   /// Makes sure that the application is in front before each piece of what it gets, or works it behind the others.
@@ -96,6 +95,8 @@ class HostSink : public PlimCore::InputSink {
   void setValue(const PlimCore::Action::SetValue& set);
   void setValue(const PlimCore::Action::SetValue& set, bool staysBehind);
   /// False when the pop-up button opens no list to press it in.
+  /// Sends keys to the application in front that has the element, as `KeyFocus` wants them.
+  std::function<void(const char* key)> keysTo(const std::string& element);
   bool pickChoice(const PlimCore::Action::SetValue& set);
   /// False when the pop-up button does not take it so either.
   bool typeChoice(const PlimCore::Action::SetValue& set);

@@ -21,9 +21,6 @@ using PlimCore::CoveredText;
 
 namespace {
 
-/// Programs may show late what a key did.
-constexpr double lateEffect = 5;
-
 /// What is there to be chosen: a step on it may bring another text into a field.
 bool isChoice(std::string_view role) {
   constexpr std::string_view roles[] = {"AXRow",   "AXCell", "AXTab",   "AXLink",
@@ -75,7 +72,7 @@ class WorkedTexts::Step {
     if (copies_) accessibility.concealCopies(*copies_, began_, now + 1);
     std::vector<Element> fields;
     for (const Text& each : texts_) {
-      accessibility.watch(each.field, opening(each), now + lateEffect);
+      accessibility.watch(each.field, opening(each), now + all_.book_.effectTime);
       fields.push_back(each.field);
     }
     const std::vector<Desktop::Properties> after = accessibility.readContents(fields);
@@ -92,10 +89,7 @@ class WorkedTexts::Step {
  private:
   std::function<bool(const std::string&)> opening(const Text& text) const {
     return [text = text, written = written_, chooses = chooses_, &all = all_](const std::string& now) {
-      const CoveredText later = all.covered(now, text.source);
-      const bool isOpen = !(chooses && text.covered.isReplacedBy(later)) && text.covered.isOpenedBy(later, written);
-      if (isOpen && text.covered.isLeftOpenIn(later, written)) all.noteOpened(text, written);
-      return isOpen;
+      return all.book_.isOpened(text.field, text.covered, all.covered(now, text.source), written, chooses);
     };
   }
 
@@ -109,7 +103,7 @@ class WorkedTexts::Step {
 };
 
 WorkedTexts::~WorkedTexts() {
-  for (const auto& [field, text] : texts_) reader_.accessibility().watch(field, {}, 0);  // nobody judges any more
+  for (const Element& each : book_.fields()) reader_.accessibility().watch(each, {}, 0);  // nobody judges any more
 }
 
 std::shared_ptr<const void> WorkedTexts::watch(const std::vector<Element>& fields, const Element& on,
@@ -132,7 +126,7 @@ std::shared_ptr<const void> WorkedTexts::watch(const std::vector<Element>& field
     if (!its[i].value) continue;
     const PlimCore::TextSource source = sourceOf(reader_, all[i], its[i]);
     if (its[i].concealed) {
-      Text text{all[i], source, remembered(all[i], covered(*its[i].value, source))};
+      Text text{all[i], source, book_.remember(all[i], covered(*its[i].value, source))};
       if (text.covered.holdsAny()) concealed.push_back(std::move(text));
       continue;
     }
@@ -151,93 +145,52 @@ std::shared_ptr<const void> WorkedTexts::watch(const std::vector<Element>& field
       }
     }
     const bool isTerminal = its[i].subrole == "AXTerminal";  // work goes on there
-    Text text{all[i], source, remembered(all[i], covered(*its[i].value, source))};
+    Text text{all[i], source, book_.remember(all[i], covered(*its[i].value, source))};
     if (!isTerminal && text.covered.holdsAny()) texts.push_back(std::move(text));
   }
-  {
-    Base::Monitor::Hold hold(monitor_);
-    written_.add(written);
-    for (auto& [field, opened] : opened_) {
-      if (field.program() == on.program()) opened.written += written;
-    }
-  }
+  book_.step(written, [&](const Element& each) { return each.program() == on.program(); });
   if (texts.empty() && concealed.empty() && !copies) return nullptr;
   return std::make_shared<Step>(*this, std::move(texts), std::move(concealed), std::move(written), chooses, copies);
 }
 
-void WorkedTexts::noteOpened(const Text& before, const std::string& written) {
-  Base::Monitor::Hold hold(monitor_);
-  opened_.try_emplace(before.field, Opened{before, written});
-}
-
 void WorkedTexts::forgetEnded() {
   std::map<std::string, Element> programs;  // with one of their fields
-  {
-    Base::Monitor::Hold hold(monitor_);
-    for (const auto& [field, text] : texts_) programs.emplace(field.program(), field);
-    for (const auto& [field, opened] : opened_) programs.emplace(field.program(), field);
+  for (const auto& all : {book_.fields(), book_.leftOpen()}) {
+    for (const Element& each : all) programs.emplace(each.program(), each);
   }
   for (const auto& [program, field] : programs) {
     const std::optional<int32_t> pid = reader_.accessibility().pid(field);
     if (!pid || kill(*pid, 0) == 0 || errno != ESRCH) continue;
-    const auto isIts = [&program](const auto& each) { return each.first.program() == program; };
-    Base::Monitor::Hold hold(monitor_);
-    std::erase_if(texts_, isIts);
-    std::erase_if(opened_, isIts);
+    book_.forget([&program](const Element& each) { return each.program() == program; });
   }
 }
 
 void WorkedTexts::checkWhole(const std::string& program, const std::function<bool()>& carries) {
-  std::vector<Opened> all;
-  {
-    Base::Monitor::Hold hold(monitor_);
-    for (const auto& [field, opened] : opened_) {
-      if (field.program() == program) all.push_back(opened);
-    }
-  }
+  std::vector<Element> all = book_.leftOpen();
+  std::erase_if(all, [&](const Element& each) { return each.program() != program; });
   if (all.empty() || !carries()) return;
-  for (const Opened& each : all) {
-    const Desktop::Properties its = reader_.accessibility().readContents(each.before.field);
-    const auto isOpenIn = [&](const std::string& now) {
-      return each.before.covered.isLeftOpenIn(covered(now, each.before.source), each.written);
-    };
+  for (const Element& each : all) {
+    const Desktop::Properties its = reader_.accessibility().readContents(each);
+    const auto now = its.value ? std::optional(covered(*its.value, sourceOf(reader_, each, its))) : std::nullopt;
     // A program that is busy tells nothing new.
-    if (!its.answered || (its.value && isOpenIn(*its.value))) {
+    if (!its.answered || book_.isLeftOpen(each, now)) {
       throw ValueCarried(
           "a value that you do not see is no longer whole in a text there, and this could save or show it; undo your "
           "change with ctrl+z, or remove all of the value, first. Nothing was done");
     }
-    Base::Monitor::Hold hold(monitor_);
-    opened_.erase(each.before.field);
   }
 }
 
 CoveredText WorkedTexts::covered(std::string_view text, const PlimCore::TextSource& source) {
-  std::vector<Base::Range> hidden = reader_.services().filter.spans(text, source);
-  Base::Monitor::Hold hold(monitor_);
-  return {text, written_.others(text, std::move(hidden))};
+  return book_.covered(text, reader_.services().filter.spans(text, source));
 }
 
 std::vector<Element> WorkedTexts::known(const std::string& program) {
   std::vector<Element> fields = reader_.coveredFields(program);
-  Base::Monitor::Hold hold(monitor_);
-  for (const auto& [field, text] : texts_) {
-    if (field.program() == program && std::ranges::count(fields, field) == 0) fields.push_back(field);
+  for (const Element& each : book_.fields()) {
+    if (each.program() == program && std::ranges::count(fields, each) == 0) fields.push_back(each);
   }
   return fields;
-}
-
-CoveredText WorkedTexts::remembered(const Element& field, CoveredText now) {
-  constexpr size_t most = 200;
-  Base::Monitor::Hold hold(monitor_);
-  const auto found = texts_.find(field);
-  if (found != texts_.end()) {
-    found->second.become(std::move(now));
-    return found->second;
-  }
-  if (!now.holdsAny()) return now;
-  if (texts_.size() >= most) texts_.clear();
-  return texts_.emplace(field, std::move(now)).first->second;
 }
 
 bool selectsPartOfValue(AXReader& reader, int32_t pid) {

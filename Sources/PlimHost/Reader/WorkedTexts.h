@@ -5,13 +5,11 @@
 #include <memory>
 #include <optional>
 #include <string>
-#include <unordered_map>
 #include <vector>
 
-#include "Base/Threads/Monitor.h"
 #include "Desktop/Accessibility/Element.h"
-#include "PlimCore/Secrets/CoveredText.h"
 #include "PlimCore/Secrets/TextSource.h"
+#include "PlimCore/Secrets/WorkedBook.h"
 #include "PlimCore/Shared/Errors.h"
 
 namespace plim_host {
@@ -49,25 +47,13 @@ class WorkedTexts {
     PlimCore::TextSource source;
     PlimCore::CoveredText covered;
   };
-  /// A text in which an agent left a value open, as it was before, and what they wrote into it since.
-  struct Opened {
-    Text before;
-    std::string written;
-  };
-  void noteOpened(const Text& before, const std::string& written);
   /// What programs showed that have ended is kept no longer: it holds values.
   void forgetEnded();
   PlimCore::CoveredText covered(std::string_view text, const PlimCore::TextSource& source);
   /// The fields of a program in which a value stands, or stood.
   std::vector<Desktop::Element> known(const std::string& program);
-  /// A text with what is remembered of its field.
-  PlimCore::CoveredText remembered(const Desktop::Element& field, PlimCore::CoveredText now);
-
   AXReader& reader_;
-  Base::Monitor monitor_;
-  std::unordered_map<Desktop::Element, PlimCore::CoveredText> texts_ GUARDED_BY(monitor_);
-  std::unordered_map<Desktop::Element, Opened> opened_ GUARDED_BY(monitor_);
-  PlimCore::WrittenText written_ GUARDED_BY(monitor_);
+  PlimCore::WorkedBook<Desktop::Element> book_;
 };
 
 /// Whether a part of a hidden value is selected where that process has the keyboard: nothing would know it as one.

@@ -188,6 +188,16 @@ bool KeyboardWatch::hasAgents() const {
 
 double KeyboardWatch::touched(uint32_t window) const { return activity_.last({Deed::uses}, window); }
 
+bool KeyboardWatch::isPersonsTurn(pid_t pid) const {
+  const std::optional<Desktop::App> app = services_.apps.ofPid(pid);
+  if (!app) return lastPress() > activity_.last({Deed::works, Deed::runs});  // a command, as in a terminal
+  double touch = Activity::never;
+  for (const Desktop::Window& each : services_.windows.windows(false)) {
+    if (each.pid == pid) touch = std::max(touch, touched(each.number));
+  }
+  return touch > activity_.last({Deed::works}, app->id);
+}
+
 bool KeyboardWatch::hasTaken(const std::string& app) const {
   const double taken = activity_.last({Deed::takes}, app);
   return isAtWork(activity_.now()) && taken != Activity::never && taken >= activity_.last({Deed::returns});

@@ -70,6 +70,8 @@ class KeyboardWatch {
 
   /// When the person last did something in the window.
   double touched(uint32_t window) const;
+  /// Whether the person was the last to do something in the windows of that process.
+  bool isPersonsTurn(pid_t pid) const;
   /// Whether a window of the application took the keyboard from the person, who has been at work ever since. What an
   /// agent does there behind them may take it again.
   bool hasTaken(const std::string& app) const;

@@ -317,7 +317,7 @@ class Outcome {
       return std::nullopt;
     }
     if (showsNewText(*focus)) {
-      checkLines(*focus, type->text);
+      checkLines(*focus->element, *focus, *done_.before->focus.element->value, type->text);
       return std::nullopt;
     }
     if (std::optional<std::string> lost = notLanded(type->text, *focus, runner_)) {
@@ -358,6 +358,12 @@ class Outcome {
   /// The same for a text that went into a page, which may have taken it and passed the focus on.
   std::optional<std::string> checkPage(const PlimCore::AXFocus& focus, const std::string& text) {
     const std::optional<AXNode>& field = focus.typed->field;
+    const bool hasLines = focus.typed->before && focus.typed->changed && field && field->value && !isSecure(*field);
+    const bool isAllThere = text.find('\t') == text.npos && !PlimCore::carriesSecret(done_.action);
+    if (hasLines && isAllThere && !Base::trimmed(*field->value).empty()) {
+      checkLines(*field, focus, *focus.typed->before, text);
+      return std::nullopt;
+    }
     switch (inPage(*focus.typed, text)) {
       case InPage::holds:
         return std::nullopt;
@@ -387,13 +393,12 @@ class Outcome {
     return now.element->value != before->element->value && !Base::trimmed(*now.element->value).empty();
   }
 
-  void checkLines(const PlimCore::AXFocus& now, const std::string& typed) {
-    const std::string& text = *now.element->value;
-    const std::optional<PlimCore::OtherLine> other =
-        PlimCore::otherLine(*done_.before->focus.element->value, text, typed);
+  void checkLines(const AXNode& field, const PlimCore::AXFocus& at, const std::string& before,
+                  const std::string& typed) {
+    const std::optional<PlimCore::OtherLine> other = PlimCore::otherLine(before, *field.value, typed);
     if (!other) return;
-    answer_["holds"] = PlimCore::AXOutline::cut(
-        other->made, 80, PlimCore::TextSource::element(now.element->role, now.place()), runner_.filter);
+    answer_["holds"] = PlimCore::AXOutline::cut(other->made, 80, PlimCore::TextSource::element(field.role, at.place()),
+                                                runner_.filter);
     answer_["check"] = fmt::format(
         "the keys were sent, but line {} of the text came out as \"holds\" has it: the program indents, closes "
         "brackets "

@@ -3,6 +3,7 @@
 #include "Fakes/Eventually.h"
 #include "PlimCore/Outline/AXOutline.h"
 #include "PlimCore/Outline/ElementID.h"
+#include "PlimCore/Outline/TypedLines.h"
 #include "PlimCore/Secrets/HiddenInput.h"
 
 using namespace PlimBrowserEngine;
@@ -510,6 +511,9 @@ TEST_F(HandsTest, TypesListsAsTheyAre) {
     click("Page");
     browser->key({"end", {"ctrl"}}, "m1");
     browser->type("a\nb\n", "m1");
+    const auto typed = browser->focus("m1")->typed;
+    ASSERT_TRUE(typed && typed->before);
+    EXPECT_EQ(PlimCore::otherLine(*typed->before, *typed->field->value, "a\nb\n")->made, "*");
     click("Save");
     EXPECT_EQ(title(), R"("Before\n* one\n* two\n\nEnda\nb\n* ")") << "a Return at the end is pressed";
   }

@@ -182,6 +182,8 @@ TEST_F(ActionOutcome, LooksAtTheFieldOfAPageThatWasTypedInto) {
            {{std::nullopt, false}, "not checked"},
            {{field("hell", "AXTextField"), true}, R"("holds":"hell")"},
            {{field("other", "AXTextField"), false}, "not_landed: "},
+           {{field("one\nhello\ntwo", "AXTextArea"), true, "one\n\ntwo"}, R"("ok":true)"},
+           {{field("one\n* he-llo", "AXTextArea"), true, "one\n"}, R"("holds":"* he-llo")"},
        }) {
     focus("");
     fake.observer.focus->typed = typed;

@@ -53,6 +53,27 @@ void nameControls(QWidget& row, const std::vector<std::string>& about, const std
   }
 }
 
+void readWhenShown(QWidget& notice) {
+  class Notice : public QAccessibleWidget {
+   public:
+    explicit Notice(QWidget* notice) : QAccessibleWidget(notice, QAccessible::Notification) {}
+    QString text(QAccessible::Text kind) const override {
+      const auto* label = qobject_cast<const QLabel*>(widget());
+      return kind == QAccessible::Name && label ? label->text() : QAccessibleWidget::text(kind);
+    }
+  };
+  speakAs(notice, [&notice] { return new Notice(&notice); });
+}
+
+void readOut(QWidget& widget, const std::vector<std::string>& texts) {
+  QStringList all;
+  for (const std::string& each : texts) all.append(toQt(each));
+  all.removeAll(QString());
+  speakAs(widget, [&widget] { return new QAccessibleWidget(&widget, QAccessible::StaticText); });
+  widget.setFocusPolicy(Qt::TabFocus);
+  widget.setAccessibleName(all.join(": "));
+}
+
 void tellRow(QAbstractItemView& list) {
   constexpr int untilListIsTold = 100;  // ms
   QTimer::singleShot(untilListIsTold, &list, [&list] {
