@@ -4,7 +4,7 @@ std::vector<std::pair<std::string, std::string>> QueueCompanion::headers() {
   return {{"X-Conv", "conversation"}, {"X-Phone", "phone"}};
 }
 
-QueueCompanion::QueueCompanion(Base::Path supportFolder, Base::Path home)
+QueueCompanion::QueueCompanion(Base::Path supportFolder, Base::Path home, const std::string& language)
     : settings(supportFolder / "approval-queue.json"),
       seat(home / "Library/Logs/queue-porch/host-ask.json"),
       server_([this](const WebServer::Request& request) { return answer(request); }) {
@@ -16,7 +16,8 @@ QueueCompanion::QueueCompanion(Base::Path supportFolder, Base::Path home)
     }
     key_ = *key->string();
   } else {
-    const Base::JSON own{{"number", "host-1"}, {"key", key_}, {"human", "person-1"}, {"url", nowhere}};
+    const Base::JSON own{
+        {"number", "host-1"}, {"key", key_}, {"human", "person-1"}, {"url", nowhere}, {"language", language}};
     Base::writeFile(settings, own.encoded());
     isOwn_ = true;
   }

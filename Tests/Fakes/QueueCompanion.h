@@ -36,8 +36,10 @@ class QueueCompanion {
   /// With these headers an agent's request belongs to a conversation.
   static std::vector<std::pair<std::string, std::string>> headers();
 
-  /// `supportFolder` is plim's own in the user's home. Throws when the person has a queue of their own there.
-  explicit QueueCompanion(Base::Path supportFolder, Base::Path home = Base::homeFolder());
+  /// `supportFolder` is plim's own in the user's home, `language` the person's. Throws when they have a queue of their
+  /// own there.
+  explicit QueueCompanion(Base::Path supportFolder, Base::Path home = Base::homeFolder(),
+                          const std::string& language = "ko");
   ~QueueCompanion();
 
   void announce(int64_t pid);

@@ -1,5 +1,6 @@
 #include <csignal>
 #include <cstdio>
+#include <cstdlib>
 #include <iostream>
 
 #include "Base/Text/Text.h"
@@ -22,7 +23,9 @@ int main(int count, char** arguments) try {
   struct sigaction end = {};
   end.sa_handler = [](int) {};
   for (int signal : {SIGINT, SIGTERM, SIGHUP}) sigaction(signal, &end, nullptr);
-  QueueCompanion companion(PlimCore::PlimFolder::path());
+  const char* locale = std::getenv("LANG");
+  const bool isKorean = locale && std::string_view(locale).starts_with("ko");
+  QueueCompanion companion(PlimCore::PlimFolder::path(), Base::homeFolder(), isKorean ? "ko" : "en");
   companion.onAsk = [&](const QueueCompanion::Ask& ask) {
     std::cout << companion.asks().size() << ": ";
     for (const std::string& text : {ask.what, ask.change, ask.why}) {

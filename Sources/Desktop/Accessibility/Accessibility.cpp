@@ -230,6 +230,9 @@ class BusAccessibility : public Accessibility {
       return code;
     });
   }
+  bool placesAreRough(const Element& element) override {
+    return talk(false, [&](Conversation& with) { return habitsOf(with, element).tellsRoughPlaces; });
+  }
   Code reveal(const Element& element) override {
     return talk(Code::gone, [&](Conversation& with) { return Actions::reveal(with, element); });
   }

@@ -207,6 +207,8 @@ class Accessibility {
   /// Gives it the keyboard within its window. That comes to the front for it when another window of its program has the
   /// keyboard, unless `staysBehind`.
   virtual Code setFocused(const Element& element, bool staysBehind = false) = 0;
+  /// Whether its program tells places too roughly for the pointer to be sure. It takes no `setFocused` either.
+  virtual bool placesAreRough(const Element& /*element*/) { return false; }
   /// Scrolls what lies around the element until it is in view, as far as its program can: `noValue` when it is not.
   virtual Code reveal(const Element& element) = 0;
 

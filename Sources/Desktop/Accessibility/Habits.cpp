@@ -45,6 +45,7 @@ constexpr Habits gtk4{
     .hiddenHasNoPlace = true,
     .scrolledHasPlace = true,
     .tellsPagesBehind = true,
+    .listsBackwards = true,
     .listsOnlyOpenMenus = true,
     .keepsClosedWindows = true,
     .mayTellNoActive = true,
@@ -63,6 +64,7 @@ constexpr Habits newGTK4 = [] {
   its.tellsPagesBehind = false;
   its.countsFromHolder = false;
   its.countsPagesTwice = true;
+  its.tellsRoughPlaces = true;
   its.knowsWhatLiesAt = false;
   return its;
 }();

@@ -74,6 +74,8 @@ struct Habits {
   /// Of what lies in a popover, as if that began where its holder does. Others count on from the window.
   bool countsFromHolder = false;
   bool countsPagesTwice = false;  ///< the place of a page in those of all that lies in it
+  /// Without the room that each box leaves around what it holds: all of it lies up to 30 points further right and down.
+  bool tellsRoughPlaces = false;
   bool knowsWhatLiesAt = true;    ///< a place; others answer with what is hidden there
   bool pagesCountPixels = false;  ///< what is around them counts in points of several pixels
   int stepsOfFactor = 4;          ///< how finely it can enlarge all that it shows: 1 for whole factors alone

@@ -23,14 +23,19 @@ namespace {
 /// Five thousand files take a second.
 constexpr double longest = 30;
 
-/// What the program calls its button in the person's language, as far as this process knows that.
-std::string reloadHere() {
+/// What the program writes in the person's language, as far as this process knows that.
+std::string written(const char* text) {
   const locale_t persons = newlocale(LC_ALL_MASK, "", nullptr);
-  if (!persons) return "Reload";
+  if (!persons) return text;
   const locale_t before = uselocale(persons);
-  std::string name = dgettext("thunar", "_Reload");
+  std::string its = dgettext("thunar", text);
   uselocale(before);
   freelocale(persons);
+  return its;
+}
+
+std::string reloadHere() {
+  std::string name = written("_Reload");
   // The letter to press stands behind names in other scripts: "다시 읽기(_R)".
   const size_t letter = name.find("(_");
   if (letter != name.npos) return name.substr(0, letter);
@@ -69,6 +74,7 @@ struct FileWindow {
   std::optional<Element> reload;  ///< a button that is there also where the toolbar does not show it
   std::vector<Element> bars;      ///< that scroll the list
   std::optional<Element> list;    ///< with columns; icons are named right
+  std::optional<Element> status;  ///< the bar that tells what is in the folder
 };
 
 FileWindow look(Conversation& with, const Element& window) {
@@ -84,6 +90,7 @@ FileWindow look(Conversation& with, const Element& window) {
     for (const Part& each : partsOf(with, level)) {
       const bool isButton = each.role == ATSPI_ROLE_PUSH_BUTTON;
       if (isButton && (each.name == reload || each.name == "Reload")) found.reload = each.element;
+      if (each.role == ATSPI_ROLE_STATUS_BAR) found.status = each.element;
       if (std::ranges::count(holding, each.role) == 0) continue;
       if (each.role != ATSPI_ROLE_DIRECTORY_PANE) {
         next.push_back(each.element);
@@ -130,16 +137,15 @@ void keepPlace(Conversation& with, const std::vector<Element>& bars, const std::
   }
 }
 
-/// Hears when a window's title is set, which the program does once it has looked at all files. For one use: what its
-/// end of the bus listens to ends with it.
-class TitleNews {
+/// Hears when the program has looked at all files. For one use: what its end of the bus listens to ends with it.
+class FileNews {
  public:
-  TitleNews(Line& line, const Element& window) : window_(window), wire_(line.wire()) {
+  FileNews(Line& line, const Element& window) : window_(window), wire_(line.wire()) {
     if (!wire_) return;
     const double end = Base::monotonicClock().now() + line.timeout();
     const std::string rule =
-        "type='signal',interface='org.a11y.atspi.Event.Object',member='VisibleDataChanged',path='" + window.path() +
-        "',sender='" + window.program() + "'";
+        "type='signal',interface='org.a11y.atspi.Event.Object',member='VisibleDataChanged',sender='" +
+        window.program() + "'";
     wire_->ask("org.freedesktop.DBus", "/org/freedesktop/DBus", {"org.freedesktop.DBus", "AddMatch"},
                g_variant_new("(s)", rule.c_str()), end);
     wire_->ask("org.a11y.atspi.Registry", "/org/a11y/atspi/registry", {"org.a11y.atspi.Registry", "RegisterEvent"},
@@ -148,9 +154,16 @@ class TitleNews {
     wire_->ask(window.program().c_str(), window.path().c_str(), Bus::getState, nullptr, end);
   }
 
-  bool await(double until) {
-    while (Message message = wire_ ? wire_->receive(until) : Message()) {
-      if (message.answers() == 0 && message.path() && message.path() == window_.path()) return true;
+  /// It sets its window's title then. Newer versions do not, and are through once all has been quiet for a moment and
+  /// they do not say that they load.
+  bool await(double until, const std::function<bool()>& isLoading) {
+    constexpr double moment = 0.15;
+    while (wire_ && wire_->alive() && !Base::currentStop().stop_requested()) {
+      const double now = Base::monotonicClock().now();
+      if (now >= until) break;
+      const Message message = wire_->receive(std::min(until, now + moment));
+      if (!message && !isLoading()) return true;
+      if (message && message.answers() == 0 && message.path() && message.path() == window_.path()) return true;
     }
     return false;
   }
@@ -174,10 +187,17 @@ Code renewNames(Conversation& with, const Element& inside, bool sparesMany) {
   if (!its.list || !its.reload) return with.answered() ? Code::noAttribute : Code::noAnswer;
   if (sparesMany && selectedIn(with, *its.list) > 1) return Code::noAttribute;
   const std::vector<double> places = valuesOf(with, its.bars);
-  TitleNews news(with.line(), window);
+  FileNews news(with.line(), window);
   const Code code = Hands(with, *its.reload).act(Bus::doAction, g_variant_new("(i)", 0));
   if (code != Code::ok) return code;
-  if (!news.await(Base::monotonicClock().now() + longest)) return Code::noAnswer;
+  const std::string loading = written("Loading folder contents...");
+  const auto isLoading = [&] {
+    std::string says;
+    if (its.status) with.get(*its.status, Bus::name, [&](Code, GVariant* values) { says = Values::text(values); });
+    with.finish();
+    return says == loading || says == "Loading folder contents...";
+  };
+  if (!news.await(Base::monotonicClock().now() + longest, isLoading)) return Code::noAnswer;
   keepPlace(with, its.bars, places);
   return Code::ok;
 }

@@ -231,15 +231,26 @@ void LiveTurn::ask(const Block& block, const std::string& tab, const std::vector
 }
 
 void LiveTurn::answerDialogs(const std::string& tab) {
-  std::optional<Stop> dialog;
+  std::optional<Stop> next;
+  std::set<int64_t> told;
+  const auto isNew = [&](const Stop& each) {
+    const bool wantsFile = each.event.block.kind == BlockKind::upload && each.way.as<PlimCore::Way::FileFromAgent>();
+    return each.event.block.kind == BlockKind::dialog || (wantsFile && !told.contains(each.number));
+  };
   const auto opens = [&](const Tab& it) {
-    if (it.stops.empty() || it.stops.front().event.block.kind != BlockKind::dialog) return false;
-    dialog = it.stops.front();
-    return true;
+    const auto found = std::ranges::find_if(it.stops, isNew);
+    if (found != it.stops.end()) next = *found;
+    return found != it.stops.end();
   };
   const PlimCore::BrowserPolicy& policy = services_.policy;
   while (!Base::currentStop().stop_requested() && services_.tabs.until(tab, policy.browserShowWait, opens)) {
-    if (!services_.meet(*dialog, tab)) Base::pause(Base::bootClock(), policy.browserFocusEvery);
+    if (next->event.block.kind == BlockKind::upload) {
+      told.insert(next->number);
+      services_.person.ask(PlimWords::phrase("여기서는 파일을 고르지 않아도 돼요. 끝났다고 하면 파일은 따로 물어봐요."),
+                           {AskChoice::answering(PlimCore::PageAnswer::accept)}, {}, policy.browserAskWait);
+    } else if (!services_.meet(*next, tab)) {
+      Base::pause(Base::bootClock(), policy.browserFocusEvery);
+    }
   }
 }
 

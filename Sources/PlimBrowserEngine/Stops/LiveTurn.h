@@ -69,7 +69,8 @@ class LiveTurn {
   std::optional<Box> focus(const PlimCore::Block& block, const std::string& tab);
   void tell(const PlimCore::Block& block, const std::string& tab, const std::optional<Box>& focus);
   void ask(const PlimCore::Block& block, const std::string& tab, const std::vector<PlimCore::AskChoice>& also);
-  /// They freeze the page, and its picture does not show them.
+  /// They freeze the page, and its picture does not show them. Nor does it show that a file is wanted, which the agent
+  /// brings afterwards: the person is told.
   void answerDialogs(const std::string& tab);
   void end(const std::string& tab, const PlimCore::AskChoice& choice, bool onCard = false);
 

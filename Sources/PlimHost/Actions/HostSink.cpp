@@ -37,6 +37,7 @@
 #include "PlimHost/Reader/ElementActs.h"
 #include "PlimHost/Reader/FocusedField.h"
 #include "PlimHost/Reader/GuardedFiles.h"
+#include "PlimHost/Reader/KeyFocus.h"
 #include "PlimHost/Reader/LeftTexts.h"
 #include "PlimHost/Reader/Menus.h"
 #include "PlimHost/Reader/PageScripts.h"
@@ -312,8 +313,18 @@ void HostSink::click(const Action::Click& click) {
   std::optional<Desktop::Point> point = isOpen ? std::nullopt : buttonToClick(services_.reader, id);
   if (!point) press(id, [&] { return !(point = plim_host::click(services_.reader, id, click.button, click.count)); });
   if (!point) return;
+  const bool isPlain = click.button == PlimCore::MouseButton::left && click.count == 1;
+  if (isPlain && !isOpen && clickByKeys(services_.reader, id, keysTo(id))) return;
   logLine("ax: " + id + " not pressed; clicking its center");
   services_.input.perform({Action::Click{reach(id, *point), click.button, click.count}});
+}
+
+std::function<void(const char* key)> HostSink::keysTo(const std::string& element) {
+  const std::string app = services_.reader.owner(services_.reader.live(element, AXReader::Place::any).element).id;
+  return [this, app](const char* key) {
+    const auto bound = KeyboardOwner::aim.with({app});
+    services_.input.press({key, {}});
+  };
 }
 
 bool HostSink::pickChoice(const Action::SetValue& set) {
@@ -361,7 +372,8 @@ void HostSink::setValue(const Action::SetValue& set) {
 void HostSink::setValue(const Action::SetValue& set, bool staysBehind) {
   std::optional<TypedField> field = focusTypedField(services_.reader, set.element, set.value);
   if (!field) {
-    if (const auto place = fieldToClick(services_.reader, set.element)) {
+    const auto place = fieldToClick(services_.reader, set.element);
+    if (place && !focusByKeys(services_.reader, set.element, keysTo(set.element))) {
       services_.input.perform({Action::Click{reach(set.element, *place), PlimCore::MouseButton::left, 1}});
     }
     try {

@@ -96,6 +96,8 @@ class HostSink : public PlimCore::InputSink {
   void setValue(const PlimCore::Action::SetValue& set);
   void setValue(const PlimCore::Action::SetValue& set, bool staysBehind);
   /// False when the pop-up button opens no list to press it in.
+  /// Sends keys to the application in front that has the element, as `KeyFocus` wants them.
+  std::function<void(const char* key)> keysTo(const std::string& element);
   bool pickChoice(const PlimCore::Action::SetValue& set);
   /// False when the pop-up button does not take it so either.
   bool typeChoice(const PlimCore::Action::SetValue& set);

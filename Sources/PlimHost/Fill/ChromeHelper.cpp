@@ -1,5 +1,6 @@
 #include "PlimHost/Fill/ChromeHelper.h"
 
+#include <BuildSettings.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -28,13 +29,23 @@ constexpr const char *name = "app.plim.chrome", *folderName = "chrome-extension"
 /// What is in a folder, by the names of the files.
 using Files = std::map<std::string, std::string>;
 
-/// The extension as this program has it. Browsers go on with the worker that they know by its name, whatever is in the
-/// folder by now: another one gets another. They take one of another name only with another version.
-Files filesOf(const Base::Path& source) {
+Files filesIn(const Base::Path& folder) {
   Files files;
-  for (const auto& each : std::filesystem::directory_iterator(source)) {
+  for (const auto& each : std::filesystem::directory_iterator(folder)) {
     files[each.path().filename()] = Base::readFile(each.path()).value_or("");
   }
+  return files;
+}
+
+std::string sumOf(const Files& files) {
+  std::string sums;
+  for (const auto& [name, bytes] : files) sums += name + " " + Base::hex(System::sha256(bytes)) + "\n";
+  return Base::hex(System::sha256(sums));
+}
+
+/// Browsers go on with the worker that they know by its name, whatever is in the folder by now: another one gets
+/// another. They take one of another name only with another version.
+Files namedAnew(Files files) {
   if (!files.contains("worker.js") || !files.contains("manifest.json")) return files;
   auto worker = files.extract("worker.js");
   const std::string sum = Base::hex(System::sha256(worker.mapped()));
@@ -67,13 +78,22 @@ std::string manifest(const Base::Path& program) {
 
 }  // namespace
 
-void setUp(const Base::Path& helpers, const Base::Path& home) {
+std::string sumOf(const Base::Path& folder) { return sumOf(filesIn(folder)); }
+std::string builtSum() { return PLIM_EXTENSION_SUM; }
+
+void setUp(const Base::Path& helpers, const Base::Path& home, const std::string& sum) {
   const Base::Path program = helpers / "plim-chrome", source = helpers / folderName;
   if (access(program.c_str(), X_OK) != 0 || !std::filesystem::exists(source)) return;
   try {
+    Files files = filesIn(source);
+    if (sumOf(files) != sum) {
+      std::filesystem::remove_all(folder());
+      return logLine("chrome: the extension in " + source.string() +
+                     " was changed since plim was built, so browsers do not get it; install plim anew");
+    }
     {
       Base::Monitor::Hold hold(own.monitor);
-      own.files = filesOf(source);
+      own.files = namedAnew(std::move(files));
     }
     keep();
     std::vector<std::string> told;

@@ -81,13 +81,16 @@ Desktop::Point uncoveredCenter(AXReader& reader, const AXReader::Live& live, con
   return point;
 }
 
-/// Whether the element lies in the window with the keyboard; gives its application.
+}  // namespace
+
 std::optional<Desktop::Element> activeApplication(AXReader& reader, const Desktop::Element& element) {
   const Desktop::App owner = reader.owner(element);
   const auto application = isInFront(reader, owner) ? reader.application(owner) : std::nullopt;
   const auto window = application ? reader.accessibility().focusedWindow(*application).value : std::nullopt;
   return window && reader.accessibility().windowAround(element) == *window ? application : std::nullopt;
 }
+
+namespace {
 
 /// Missing where a pointer does not reach it.
 std::optional<Desktop::Point> placeOf(AXReader& reader, const AXReader::Live& live, const std::string& id) {
@@ -332,6 +335,7 @@ std::optional<Desktop::Point> buttonToClick(AXReader& reader, const std::string&
   const AXReader::Live live = reader.live(id);
   Desktop::Accessibility& accessibility = reader.accessibility();
   if (accessibility.readContents(live.element).role != "AXButton") return std::nullopt;
+  if (accessibility.placesAreRough(live.element)) return std::nullopt;
   const auto application = activeApplication(reader, live.element);
   const auto focused = application ? accessibility.focused(*application).value : std::nullopt;
   if (!focused || accessibility.readContents(*focused).ownRole() != "AXTextField") return std::nullopt;

@@ -37,6 +37,9 @@ std::optional<Away> scrolledAway(AXReader& reader, const std::string& id);
 /// front.
 void setValue(AXReader& reader, const std::string& id, const std::string& value, bool staysBehind = false);
 
+/// The application of an element whose window has the keyboard.
+std::optional<Desktop::Element> activeApplication(AXReader& reader, const Desktop::Element& element);
+
 /// Gives the keyboard to the field of one line whose value is to be set, if it is in the window with the keyboard;
 /// gives the point to click instead when it gets it from nothing else, as in GTK 4.
 std::optional<Desktop::Point> fieldToClick(AXReader& reader, const std::string& id);

@@ -1,12 +1,15 @@
 #include "PlimHost/Vault/KeyringSafe.h"
 
 #include "Base/Text/Coding.h"
+#include "PlimHost/Log/Log.h"
 
 namespace plim_host {
 namespace {
 
+constexpr const char* service = "app.plim.keychain";
+
 Desktop::Keyring::Attributes attributesOf(const std::string& id) {
-  return {{"service", "app.plim.keychain"}, {"account", Base::hex(id)}};
+  return {{"service", service}, {"account", Base::hex(id)}};
 }
 
 }  // namespace
@@ -18,6 +21,14 @@ std::optional<std::string> KeyringSafe::find(const std::string& id) {
 
 void KeyringSafe::add(const std::string& id, const std::string& text) {
   keyring_->put(attributesOf(id), "plim", text, false);
+}
+
+void askForKeyring() {
+  try {
+    Desktop::makeKeyring()->has({{"service", service}});
+  } catch (const Desktop::KeyringError& error) {
+    logLine(std::string("vault: ") + error.what());
+  }
 }
 
 }  // namespace plim_host

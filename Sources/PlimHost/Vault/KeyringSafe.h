@@ -17,4 +17,8 @@ class KeyringSafe : public System::KeychainKeys::Safe {
   const std::unique_ptr<Desktop::Keyring> keyring_ = Desktop::makeKeyring(true);
 };
 
+/// Has the desktop ask for the keyring's password, in a window into which a phone can type it too. Waits for the
+/// person.
+void askForKeyring();
+
 }  // namespace plim_host

@@ -284,6 +284,8 @@ static constexpr Row cardsRows[] = {
      "If you type nothing, the page gets the text above, which it suggests."},
     {"%@에서 파일을 내려받으려고 해요.%@", "%@ wants to download a file.%@"},
     {"%@에서 올릴 파일을 고르라고 해요.", "%@ asks for a file to upload."},
+    {"여기서는 파일을 고르지 않아도 돼요. 끝났다고 하면 파일은 따로 물어봐요.",
+     "You need not pick the file here. plim asks for it once you are done."},
     {"%@가 권한을 달라고 해요.%@", "%@ asks for a permission.%@"},
     {"%@ 페이지가 새 창을 열었어요.%@", "A page on %@ opened a new window.%@"},
     {"위 그림에서 직접 해 주세요. 누르는 대로 에이전트 탭에 눌려요. 다 하면 %@를 눌러 주세요.",

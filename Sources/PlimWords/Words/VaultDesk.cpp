@@ -132,8 +132,8 @@ static constexpr Row vaultDeskRows[] = {
     {"로그인 암호를 넣을 때까지 에이전트는 아무것도 보지 못해요", "Agents see nothing until you type your login password"},
     {"데스크톱의 키링이 잠겨 있어서, 로그인 암호로 금고의 열쇠를 열어요",
      "The desktop's keyring is locked, so your login password opens the vault's key"},
-    {"이 금고는 이 컴퓨터에서 로그인 암호를 넣어야 열려요",
-     "This vault opens once you type your login password at the computer itself"},
+    {"이제 데스크톱이 키링의 암호를 물어요. 거기에 로그인 암호를 넣거나, 이 컴퓨터에서 금고를 열어 주세요",
+     "The desktop now asks for its keyring's password. Type your login password there, or open the vault at the computer itself"},
     {"그 암호가 아니거나, 이 계정에 정해 둔 암호가 없어요",
      "That was not the password, or your account has none"},
 

@@ -6,6 +6,7 @@
 #include "PlimHost/History/LogWords.h"
 #include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Vault/KeyringSafe.h"
 #include "PlimHost/Vault/VaultFile.h"
 #include "PlimProtocol/Messages/OptionPages.h"
 #include "PlimProtocol/Messages/Options.h"
@@ -68,7 +69,9 @@ std::vector<HostOption> lockRows(const Host& host, Lang lang) {
 HostOptionEntry lockEntry() {
   auto pick = [](Host& host, const ChangeOption& change, const std::string& who) {
     if (System::KeychainKeys::own().waits()) {  // a device has no password to give
-      throw OptionRefused(phrase("이 금고는 이 컴퓨터에서 로그인 암호를 넣어야 열려요"));
+      host.work.start(askForKeyring);
+      throw OptionRefused(phrase(
+          "이제 데스크톱이 키링의 암호를 물어요. 거기에 로그인 암호를 넣거나, 이 컴퓨터에서 금고를 열어 주세요"));
     }
     logLine("vault: " + change.value + " by " + who);
     if (change.value == opensVault) {

@@ -505,6 +505,21 @@ TEST_F(PersonsTurnTest, WhatComesAfterAStopIsLeft) {
   EXPECT_EQ(browser->focus("m1")->window, "+");
 }
 
+TEST_F(PersonsTurnTest, HearsThatAFileIsAskedForAfterwards) {
+  show(R"(<body style="margin:0"><input type=file style="position:absolute;left:0;top:0;width:640px;height:400px">)");
+  says = PlimCore::AskChoice::answering(PlimCore::PageAnswer::accept);
+  Base::Task waiting("agent", [&] {
+    EXPECT_THROW(browser->reported({.kind = PlimCore::BlockKind::signIn}, "m1"), PlimCore::BrowserBlocked)
+        << "the agent brings the file";
+  });
+  begins("sign_in");
+  tap(0.02, 0.02);
+  EXPECT_TRUE(eventually([&] { return asked == 2; }));
+  EXPECT_THAT(question, HasSubstr("pick the file"));
+  hand({.tab = "m1", .kind = Hand::Kind::done});
+  waiting.join();
+}
+
 TEST_F(PersonsTurnTest, EachStepIsAskedForItself) {
   show("<p>a</p>");
   for (const char* why : {"Pay", "Pay", "Confirm the address"}) {

@@ -69,8 +69,10 @@ TEST_F(HistoryBookTest, ListsEverythingNewestFirst) {
   EXPECT_EQ(all.unanswered, "1 comment");
   EXPECT_THAT(all.counts, ElementsAre(HistoryCount{HistoryFilter::cards, 2}, HistoryCount{HistoryFilter::blocked, 2},
                                       HistoryCount{HistoryFilter::comments, 1}, HistoryCount{HistoryFilter::needs, 1}));
-  now = 1121;
-  EXPECT_EQ(view().entries[0].live, false);
+  for (const double other : {1121.0, 1000.0}) {
+    now = other;
+    EXPECT_EQ(view().entries[0].live, false) << "long ago, or by a clock that was ahead";
+  }
 }
 
 TEST_F(HistoryBookTest, FindsWhatIsAskedFor) {

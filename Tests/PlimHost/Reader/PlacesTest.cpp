@@ -43,7 +43,9 @@ TEST_F(PlacesTest, AnswersThePromptsOfThePersonAlone) {
   EXPECT_TRUE(open[0].field);
 
   // Agents reach nothing in it.
-  std::string field = id(password, "AXSecureTextField");
+  const bool isPlain =
+      find(read(password).root, "AXTextField", "") != nullptr;  // GTK 4 hides that it is one while empty
+  std::string field = id(password, isPlain ? "AXTextField" : "AXSecureTextField");
   EXPECT_TRUE(failure([&] { reader.live(field); }).find("a prompt only the person answers") != std::string::npos);
   EXPECT_TRUE(failure([&] { setValue(reader, "focused", "x"); }).find("a prompt only the person answers") !=
               std::string::npos);

@@ -75,11 +75,11 @@ TEST_F(ReaderTest, OutlinesNameWhatAPersonSees) {
 }
 
 TEST_F(ReaderTest, ListsSayWhatIsTicked) {
-  TestApp app("zenity", {"--list", "--checklist", "--column=Pick", "--column=Fruit", "TRUE", "Apple", "FALSE", "Pear"});
+  TestApp app("yad", {"--list", "--checklist", "--column=Pick", "--column=Fruit", "TRUE", "Apple", "FALSE", "Pear"});
   TestApp other = TestApp::own("QtFields");
   bringToFront(app);
   id(app, "AXCell", "Pear");
-  EXPECT_THAT(outline(read(app)), testing::ContainsRegex("e[0-9]+ AXCheckBox on\n *e[0-9]+ AXCell \"Apple\"\n"
+  EXPECT_THAT(outline(read(app)), testing::ContainsRegex("e[0-9]+ AXCheckBox on.*\n *e[0-9]+ AXCell \"Apple\".*\n"
                                                          " *e[0-9]+ AXCheckBox off\n *e[0-9]+ AXCell \"Pear\""));
   std::string apple = id(app, "AXCheckBox");
   bringToFront(other);
@@ -92,7 +92,10 @@ TEST_F(ReaderTest, CaptionsStandBeforeTheirFields) {
   bringToFront(form);
   id(form, "AXTextField");
   const std::string text = outline(read(form));
-  EXPECT_THAT(text, testing::ContainsRegex("\"Name\"\n.*AXTextField.*\n.*\"Street\"\n.*AXTextField"));
+  // In GTK 4 the fields have them as their names.
+  EXPECT_THAT(text,
+              testing::AnyOf(testing::ContainsRegex("\"Name\"\n.*AXTextField.*\n.*\"Street\"\n.*AXTextField"),
+                             testing::ContainsRegex("\"Who.\"\n.*AXTextField \"Name\".*\n.*AXTextField \"Street\"")));
   EXPECT_LT(text.find("\"Cancel\""), text.find("\"OK\""));
 }
 
@@ -222,7 +225,7 @@ TEST_F(ReaderTest, ChoosesFromListsAsAPersonDoes) {
   fields.window("Question");
 
   // What the program itself offers would open the item and end the dialog.
-  TestApp list("zenity", {"--list", "--column=Name", "one", "two"});
+  TestApp list("yad", {"--list", "--column=Name", "one", "two"});
   bringToFront(list);
   std::string two = id(list, "AXCell", "two");
   press(two);

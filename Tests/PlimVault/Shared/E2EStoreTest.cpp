@@ -109,6 +109,13 @@ TEST_F(E2EStoreTest, TheFirstItemMakesTheVault) {
                                            testing::Field(&E2EStore::Seat::recovery, true)));
   a.store.codeWritten();
   EXPECT_EQ(a.store.codeToShow(), std::nullopt);
+
+  b.store.asOne([](PlimCore::SecretStore& store) {
+    for (const char* each : {"one", "two"}) store.keep(each, item(each));
+    store.remove("one");
+  });
+  EXPECT_EQ(b.store.value("two"), "two");
+  EXPECT_EQ(service.states(b.device->held->vault).size(), 1u) << "one change is one write";
 }
 
 TEST_F(E2EStoreTest, TellsThatAValueIsKeptWhenOnlyTheAnswerWasLost) {

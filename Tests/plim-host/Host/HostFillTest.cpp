@@ -237,12 +237,12 @@ TEST(ChromeHelper, TellsInstalledBrowsers) {
   Base::makeFolders(home / ".config/chromium");
   Base::makeFolders(helpers / "chrome-extension");
   const Base::Path manifest = home / ".config/chromium/NativeMessagingHosts/app.plim.chrome.json";
-  ChromeHelper::setUp(helpers, home);
+  ChromeHelper::setUp(helpers, home, ChromeHelper::sumOf(helpers / "chrome-extension"));
   EXPECT_FALSE(std::filesystem::exists(manifest));  // there is no program
   Base::writeFile(helpers / "plim-chrome", "");
   std::filesystem::permissions(helpers / "plim-chrome", std::filesystem::perms::owner_all);
   Base::makeFolders(PlimCore::PlimFolder::path());
-  ChromeHelper::setUp(helpers, home);
+  ChromeHelper::setUp(helpers, home, ChromeHelper::sumOf(helpers / "chrome-extension"));
   EXPECT_THAT(Base::readFile(manifest).value_or(""), HasSubstr((helpers / "plim-chrome").string()));
   EXPECT_FALSE(std::filesystem::exists(home / ".config/google-chrome"));
 }
@@ -255,7 +255,7 @@ TEST(ChromeHelper, KeepsTheExtensionAsItWasSetUp) {
   Base::writeFile(home / "plim-chrome", "");
   std::filesystem::permissions(home / "plim-chrome", std::filesystem::perms::owner_all);
   Base::writeFile(extension / "page.js", "ours");
-  ChromeHelper::setUp(home, home);
+  ChromeHelper::setUp(home, home, ChromeHelper::sumOf(extension));
   const Base::Path folder = ChromeHelper::folder(), page = folder / "page.js";
   const std::function<void()> changes[] = {[&] { Base::writeFile(page, "theirs"); }, [&] { Base::removeFile(page); },
                                            [&] {
@@ -278,6 +278,20 @@ TEST(ChromeHelper, KeepsTheExtensionAsItWasSetUp) {
   }
 }
 
+/// It lies beside the programs, in the person's home where plim is installed.
+TEST(ChromeHelper, GivesBrowsersNoExtensionThatWasChanged) {
+  const Base::Path home = Base::homeFolder() / "changed", programs = System::companion("plim-chrome").parent_path();
+  Base::makeFolders(PlimCore::PlimFolder::path());
+  ChromeHelper::setUp(programs, home);
+  EXPECT_TRUE(std::filesystem::exists(ChromeHelper::folder() / "manifest.json"));
+  Base::makeFolders(home);
+  std::filesystem::copy(programs / "chrome-extension", home / "chrome-extension");
+  std::filesystem::copy(programs / "plim-chrome", home / "plim-chrome");
+  Base::writeFile(home / "chrome-extension/page.js", "theirs");
+  ChromeHelper::setUp(home, home);
+  EXPECT_FALSE(std::filesystem::exists(ChromeHelper::folder()));
+}
+
 TEST(ChromeHelper, GivesAnotherWorkerAnotherName) {
   const Base::Path home = Base::homeFolder() / "worker", extension = home / "chrome-extension";
   Base::makeFolders(extension);
@@ -288,7 +302,7 @@ TEST(ChromeHelper, GivesAnotherWorkerAnotherName) {
   std::set<std::string> names, versions;
   for (const char* text : {"one", "two", "one"}) {
     Base::writeFile(extension / "worker.js", text);
-    ChromeHelper::setUp(home, home);
+    ChromeHelper::setUp(home, home, ChromeHelper::sumOf(extension));
     const Base::JSON manifest = Base::JSON::parse(*Base::readFile(ChromeHelper::folder() / "manifest.json"));
     const std::string name = (*manifest["background"]).textAt("service_worker").value_or("");
     EXPECT_EQ(Base::readFile(ChromeHelper::folder() / name), text);

@@ -53,6 +53,24 @@ TEST_F(HostTest, APickFromBeforeAStopLetsNobodyGoOn) {
   EXPECT_FALSE(session.core.agentsStopped());
 }
 
+/// While the first press is still being written, the person has changed their mind twice.
+TEST_F(HostTest, AnOldStopDoesNotFollowALaterPick) {
+  {
+    const Base::FileLock slow(StopFile::file().path().string() + ".new");  // which each write takes
+    for (int turn = 0; turn < 2; turn++) {
+      host.stops->press(MenuPicks::stopAgents(true)).handle(host);
+      EXPECT_TRUE(session.core.agentsStopped());
+      stopAgents(host, false, "phone 1");
+      EXPECT_FALSE(session.core.agentsStopped());
+    }
+  }
+  stopAgents(host, true, "phone 1");
+  EXPECT_TRUE(eventually(StopFile::load)) << "all that was to be written is";
+  stopAgents(host, false, "phone 1");
+  EXPECT_TRUE(eventually([] { return !StopFile::load(); }));
+  EXPECT_FALSE(session.core.agentsStopped());
+}
+
 // "Allow again" takes the place of "Stop", and gets the second press of a double click.
 TEST_F(HostTest, ADoubleClickOnStopStops) {
   stopAgents(host, true, OwnScreen::who);

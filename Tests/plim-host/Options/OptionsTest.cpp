@@ -340,7 +340,8 @@ TEST_F(OptionsTest, OpenAndLockTheVault) {
   EXPECT_EQ(value("vaultLock"), "Locked");
   EXPECT_EQ(row("vaultLock").action->owner, true);
   EXPECT_THAT(change("vaultLockIdle", "off"), HasSubstr("The vault is locked. Open it"));
-  EXPECT_THAT(change("vaultLock", "open"), HasSubstr(" vault: open by phone\n"));
+  EXPECT_THAT(change("vaultLock", "open"),
+              testing::AllOf(HasSubstr(" option vaultLock = open by phone\n"), HasSubstr(" vault: open by phone\n")));
   EXPECT_TRUE(host.vault.gate->isOpen());
   EXPECT_EQ(value("vaultLock"), "Open");
   EXPECT_THAT(change("vaultLockIdle", "300"), HasSubstr(" vault: lock after 300 s unused by phone\n"));

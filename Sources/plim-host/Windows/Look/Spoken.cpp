@@ -53,6 +53,15 @@ void nameControls(QWidget& row, const std::vector<std::string>& about, const std
   }
 }
 
+void readOut(QWidget& widget, const std::vector<std::string>& texts) {
+  QStringList all;
+  for (const std::string& each : texts) all.append(toQt(each));
+  all.removeAll(QString());
+  speakAs(widget, [&widget] { return new QAccessibleWidget(&widget, QAccessible::StaticText); });
+  widget.setFocusPolicy(Qt::TabFocus);
+  widget.setAccessibleName(all.join(": "));
+}
+
 void tellRow(QAbstractItemView& list) {
   constexpr int untilListIsTold = 100;  // ms
   QTimer::singleShot(untilListIsTold, &list, [&list] {

@@ -13,6 +13,9 @@ namespace plim_host {
 /// Where one holds the other, the last call tells.
 void nameControls(QWidget& row, const std::vector<std::string>& about, const std::string& explained = {});
 
+/// The keyboard gets to something that only tells, so that it is read out: all of these texts.
+void readOut(QWidget& widget, const std::vector<std::string>& texts);
+
 /// Has them say the row of a list where the keyboard is: Qt tells of one only as the keyboard moves within the list.
 void tellRow(QAbstractItemView& list);
 

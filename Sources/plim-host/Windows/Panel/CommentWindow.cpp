@@ -73,6 +73,7 @@ QDialog* dialog(const CommentWindows::Question& question, const std::function<vo
 void tell(QDialog& dialog, const std::string& about) {
   dialog.setWindowRole("");  // pictures may show it now
   setParagraph(*dialog.findChild<QLabel*>("about"), about.empty() ? " " : about);
+  dialog.findChild<QPlainTextEdit*>()->setAccessibleDescription(toQt(about));
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "plim-host/Windows/Panel/PinPicker.h"
 
 #include <QCoreApplication>
+#include <QCursor>
 #include <QGuiApplication>
 #include <QKeyEvent>
 #include <QPainter>
@@ -24,6 +25,12 @@ class PinPicker::PickWindow : public QWidget {
     setMouseTracking(true);
     setCursor(Qt::CrossCursor);
     setGeometry(place_);
+  }
+
+  /// Where the pointer is; missing when it is on another screen.
+  std::optional<Desktop::Point> pointed() const {
+    const QPoint at = QCursor::pos();
+    return geometry().contains(at) ? std::optional(onDesktop(mapFromGlobal(at))) : std::nullopt;
   }
 
   void outline(std::optional<Desktop::Rectangle> frame) {
@@ -85,7 +92,7 @@ class PinPicker::KeyKeeper : public QWidget {
  protected:
   void keyPressEvent(QKeyEvent* event) override {
     if (picker_.pick_.done) {
-      if (event->key() == Qt::Key_Escape) picker_.finish(std::nullopt);
+      picker_.pressed(*event);
     } else if (to_) {
       hand(*event);
     } else {
@@ -115,6 +122,31 @@ PinPicker::PinPicker(CommentWindows::Pick pick) : pick_(std::move(pick)) {
 }
 
 PinPicker::~PinPicker() = default;
+
+/// Without a mouse arrows move the pointer, with Shift by little, and Return is the click.
+void PinPicker::pressed(const QKeyEvent& event) {
+  const int step = event.modifiers() & Qt::ShiftModifier ? 2 : 24;
+  switch (event.key()) {
+    case Qt::Key_Escape:
+      return finish(std::nullopt);
+    case Qt::Key_Left:
+      return QCursor::setPos(QCursor::pos() - QPoint(step, 0));
+    case Qt::Key_Right:
+      return QCursor::setPos(QCursor::pos() + QPoint(step, 0));
+    case Qt::Key_Up:
+      return QCursor::setPos(QCursor::pos() - QPoint(0, step));
+    case Qt::Key_Down:
+      return QCursor::setPos(QCursor::pos() + QPoint(0, step));
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+      break;
+    default:
+      return;
+  }
+  for (const auto& each : windows_) {
+    if (const auto point = each->pointed()) return finish(point);
+  }
+}
 
 void PinPicker::finish(std::optional<Desktop::Point> point) {
   const auto done = std::exchange(pick_.done, nullptr);

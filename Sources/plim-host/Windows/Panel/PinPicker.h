@@ -7,10 +7,13 @@
 
 #include "plim-host/OwnWindows/CommentWindows.h"
 
+class QKeyEvent;
+
 namespace plim_host {
 
-/// Covers every screen until the person clicks; Escape and the right button end it without a point. What lies under the
-/// pointer is outlined. It has the keyboard, and after the click keeps what is typed until a window takes it.
+/// Covers every screen until the person clicks, or points with arrows and presses Return; Escape and the right button
+/// end it without a point. What lies under the pointer is outlined. It has the keyboard, and after the click keeps what
+/// is typed until a window takes it.
 class PinPicker : public QObject {
  public:
   explicit PinPicker(CommentWindows::Pick pick);
@@ -27,6 +30,7 @@ class PinPicker : public QObject {
   class PickWindow;
   class KeyKeeper;
   void giveKeys();
+  void pressed(const QKeyEvent& event);
   void moved(Desktop::Point to);
   void outline(std::optional<Desktop::Rectangle> frame);
 

@@ -5,6 +5,7 @@
 #include <QPainter>
 
 #include "Base/Text/Text.h"
+#include "plim-host/Windows/Look/Controls.h"
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/SideBySide.h"
 #include "plim-host/Windows/Look/Spoken.h"
@@ -38,6 +39,7 @@ class CardPart : public QWidget {
     painter.drawRoundedRect(rect().adjusted(0, place_.first ? 0 : -cardCorner, 0, place_.last ? 0 : cardCorner),
                             cardCorner, cardCorner);
     if (!place_.first) painter.fillRect(rowMargin, 0, width() - rowMargin, 1, QColor(Shade::line));
+    drawFocus(painter, *this, cardCorner, Shade::mint, 2);
   }
 
  private:
@@ -88,7 +90,8 @@ QLayout* titleLine(const HostOption& option, PlimWords::Lang lang) {
 
 std::optional<std::string> explanation(const HostOption& option) {
   if (option.isSwitch()) return option.choices.front().detail;
-  if (!option.choices.empty()) return option.pickedDetail();
+  const bool isShown = option.control().kind == Kind::shown;
+  if (!option.choices.empty() && (option.pickedDetail() || !isShown)) return option.pickedDetail();
   if (option.input) return option.how;
   if (option.action && option.waits.value_or(false)) {
     // What went wrong stands there, before what the button does.
@@ -141,11 +144,17 @@ QWidget* cardsRow(const HostOption& option, const RowPlace& place, OptionRows& r
 QWidget* optionRow(const HostOption& option, const RowPlace& place, OptionRows& rows) {
   QWidget* made = option.control().kind == Kind::cards ? cardsRow(option, place, rows) : lineRow(option, place, rows);
   std::vector<std::string> explained;
-  if (option.choices.empty()) explained.push_back(option.valueTitle());
+  const bool isShown = option.control().kind == Kind::shown;
+  if (isShown || option.choices.empty()) explained.push_back(option.valueTitle());
   if (const auto next = option.nextTitle()) explained.push_back(afterRestart(*next, rows.lang));
   explained.push_back(explanation(option).value_or(""));
   std::erase(explained, "");
-  nameControls(*made, {place.section, option.title}, Base::joined(explained, ". "));
+  const std::string all = Base::joined(explained, ". ");
+  nameControls(*made, {place.section, option.title}, all);
+  // The keyboard gets to a row that only tells something, so that it is read out.
+  if (isShown) {
+    readOut(*made, {place.section, option.title, all});
+  }
   return made;
 }
 

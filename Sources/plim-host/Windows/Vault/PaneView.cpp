@@ -262,12 +262,7 @@ QPushButton* menuButton(const Vault& vault, const VaultPane::Menu& menu) {
 /// The keyboard gets there, so that it is read out.
 class NoticeView : public QWidget {
  public:
-  explicit NoticeView(const VaultBrowser::Notice& notice) {
-    setFocusPolicy(Qt::StrongFocus);
-    speakAs(*this, [this] { return new QAccessibleWidget(this, QAccessible::Note); });
-    setAccessibleName(toQt(notice.title));
-    setAccessibleDescription(toQt(notice.details));
-  }
+  explicit NoticeView(const VaultBrowser::Notice& notice) { readOut(*this, {notice.title, notice.details}); }
 
  protected:
   void paintEvent(QPaintEvent*) override {
