@@ -96,10 +96,11 @@ class KeyboardWatch {
   bool isElsewhere(uint32_t window) const;
   bool leaveClosed();
   std::optional<Change> changeTo(uint32_t window, double now, WindowFacts& facts);
-  void decide(Change change, WindowFacts facts, double since);
+  bool decide(Change change, WindowFacts facts, double since);
   bool hasClosed(const Change& change) const;
   void settle(const Change& kept, PlimCore::HandUse what);
   bool isDecided() const;
+  void keepHome(const Change& change);
   bool bringBack(const Change& change);
   void follow();
   bool hasAgents() const;
@@ -114,6 +115,7 @@ class KeyboardWatch {
 
   WindowFacts factsOf(Change& change, WindowFacts facts);
   WindowFacts::Asked askedFor(uint32_t window) const;
+  bool isCalled(const Desktop::Window& theirs, const Desktop::Window& its);
   bool isJustStarted(const Desktop::Window& its);
   bool isOfAgentsStep(const Desktop::Window& theirs, const Desktop::Window& its) const;
   std::optional<std::string> workedIn(pid_t pid) const;
