@@ -78,6 +78,14 @@ AXNode commentRow(const std::string& name, const std::string& words) {
        node("AXCell", {}, {text(words), node("AXLink", "Edit this comment"), node("AXButton", "Move to trash")})});
 }
 
+TEST_F(Outline, KeepsThePlaceOfAnEmptyCell) {
+  const auto cell = [](const char* words) { return node("AXCell", words); };
+  const AXNode row = node("AXRow", {}, {cell(""), cell("5"), cell("Mug"), cell(""), cell("blue"), cell("")});
+  const AXNode table = numbered(node("AXTable", {}, {row}));
+  const auto rows = AXOutline::rows(table, {policy, filter, {"plim.browser/m1", {}, {}}});
+  EXPECT_EQ(rows.back().text, "AXRow: | 5 | Mug | | blue");
+}
+
 TEST_F(Outline, GivesARowOfAPageOneLine) {
   const auto written = [&](const AXNode& table, int64_t first) {
     return AXOutline::rows(numbered(table, first), {policy, filter, {"plim.browser/m1", {}, {}}});
