@@ -215,9 +215,13 @@ TEST_F(AppsTest, TellsWhoseDialogsOtherProcessesShow) {
       windows->raise(number);
       return windows->active().value_or(Window()).number == number;
     }));
-    makeInput()->type("/us");
-    const auto count = [&] { return std::ranges::count(windows->windows(true), dialog.pid(), &Window::pid); };
-    EXPECT_TRUE(eventually([&] { return count() == 2; }));
+    makeInput()->type("/");  // opens the field for the rest
+    const auto completes = [&] {
+      makeInput()->type("\b\b\b/s");
+      return eventually([&] { return std::ranges::count(windows->windows(true), dialog.pid(), &Window::pid) == 2; },
+                        std::chrono::seconds(1));
+    };
+    EXPECT_TRUE(eventually(completes));
     EXPECT_EQ(apps->ofPid(dialog.pid())->id, editor);
   }
 }

@@ -336,7 +336,9 @@ void setValue(AXReader& reader, const std::string& id, const std::string& value,
 std::optional<Desktop::Point> buttonToClick(AXReader& reader, const std::string& id) {
   const AXReader::Live live = reader.live(id);
   Desktop::Accessibility& accessibility = reader.accessibility();
-  if (accessibility.readContents(live.element).role != "AXButton") return std::nullopt;
+  const Desktop::Properties its = accessibility.readContents(live.element);
+  // One that stays pressed takes nothing; some of these, which unfold a part of a window, hear clicks at one end alone.
+  if (its.role != "AXButton" || its.value) return std::nullopt;
   if (accessibility.placesAreRough(live.element)) return std::nullopt;
   const auto application = activeApplication(reader, live.element);
   const auto focused = application ? accessibility.focused(*application).value : std::nullopt;

@@ -18,6 +18,7 @@
 #include "Fakes/WebServer.h"
 #include "PlimCore/Shared/StillOpen.h"
 #include "PlimCore/Vault/MemoryStore.h"
+#include "PlimHost/Actions/EditedText.h"
 #include "PlimHost/Input/InputPoster.h"
 #include "PlimHost/Input/KeyCodes.h"
 #include "PlimHost/Input/SeeThroughInput.h"
@@ -25,6 +26,7 @@
 #include "PlimHost/Reader/Focus.h"
 #include "PlimHost/Reader/SecretFrames.h"
 #include "PlimHost/Reader/Surroundings.h"
+#include "PlimHost/Reader/Typing.h"
 #include "PlimHost/Secrets/FileFilter.h"
 #include "PlimHost/Windows/HiddenWindows.h"
 #include "PlimHost/Windows/KeyboardWatch.h"
@@ -100,6 +102,25 @@ TEST_F(HostSinkTest, ScrollsDragsAndTypes) {
   EXPECT_TRUE(eventually([&] { return place(0) && place(12); }));
   sink.perform({Action::Drag{point(place(1)->center()), point({place(12)->x + 100, place(12)->center().y})}}, editorID);
   EXPECT_TRUE(eventually([&] { return value(text) == "two threeone "; })) << "carried to the end: " << value(text);
+}
+
+/// Editors indent by themselves, and close brackets.
+TEST_F(HostSinkTest, TypesLinesAsTheyAreIntoAnEditorThatIndents) {
+  TestApp editor("featherpad");
+  bringToFront(editor);
+  const std::string text = id(editor, "AXTextArea"), app = apps->ofPid(editor.pid())->id;
+  ASSERT_TRUE(eventually([&] { return caret(reader).has_value(); }));
+  const auto send = [&](const std::string& keys) { poster.type(keys); };
+  poster.type("    x\n");
+  ASSERT_TRUE(eventually([&] { return value(text) == "    x\n    "; })) << "it indents: " << value(text);
+  for (size_t i = 0; i < 10; i++) poster.press({"backspace", {}});
+  ASSERT_TRUE(eventually([&] { return value(text).empty(); }));
+  EditedText edited({policy, filter, reader, poster, owner, *apps, *windows, *clipboard, keyboard}, app, send);
+  const std::string lines = "if a:\n    while b:\n        c(\"d\")\n\n    - e\nf";
+  edited.type(lines.substr(0, 25));
+  edited.type(lines.substr(25));
+  edited.endLine();
+  EXPECT_EQ(value(text), lines);
 }
 
 /// An agent with the vault's PIN, and whatever it does to read it.
@@ -1381,7 +1402,7 @@ TEST_F(HostSinkTest, KeepsSecretsOnlyInAVault) {
   const Action keep{Action::KeepSecret{"hunter2", "mail", {}}};
   EXPECT_EQ(failure([&] { sink.perform(keep); }), "this host keeps no vault yet; nothing was done");
   PlimCore::MemoryStore vault;
-  HostSink keeper{{policy, filter, reader, poster, owner, *apps, *windows, *clipboard, keyboard, nullptr, &vault}};
+  HostSink keeper{{policy, filter, reader, poster, owner, *apps, *windows, *clipboard, keyboard, &vault}};
   keeper.perform(keep);
   EXPECT_EQ(vault.value("mail"), "hunter2");
   EXPECT_EQ(failure([&] { keeper.perform({Action::PushFile{"~"}}); }), "~ is already there; pick another name");
