@@ -80,7 +80,7 @@ struct Process {
   }
 };
 
-std::string inProc(pid_t pid, const char* file) { return "/proc/" + std::to_string(pid) + "/" + file; }
+std::string inProc(pid_t pid, const std::string& file) { return "/proc/" + std::to_string(pid) + "/" + file; }
 
 /// Where a path leads to; empty when there is nothing.
 std::string realPath(const std::string& path) {
@@ -236,6 +236,40 @@ struct Command {
   bool isOver = false;
 };
 
+/// Reads what is still written to the command's output once the host does not: an application that writes into a pipe
+/// without a reader ends, with the person's work in it.
+class Outlets {
+ public:
+  Outlets() {
+    for (int i : {0, 1}) {
+      struct stat its {};
+      const int stream = i + 1;
+      if (fstat(stream, &its) != 0 || !S_ISFIFO(its.st_mode)) continue;
+      pipes_[i].fd = open(inProc(getpid(), "fd/" + std::to_string(stream)), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+    }
+  }
+
+  /// Waits for more, at most that many milliseconds. False when nobody can write any more.
+  bool drain(int patience) {
+    if (!areOpen()) return false;
+    poll(pipes_, 2, patience);
+    for (pollfd& each : pipes_) {
+      char bytes[4096];
+      ssize_t size = 1;
+      while (each.fd >= 0 && size > 0) size = read(each.fd, bytes, sizeof bytes);
+      if (size != 0) continue;
+      close(each.fd);
+      each.fd = -1;
+    }
+    return areOpen();
+  }
+
+ private:
+  bool areOpen() const { return pipes_[0].fd >= 0 || pipes_[1].fd >= 0; }
+  static int open(const std::string& file, int how) { return ::open(file.c_str(), how); }
+  pollfd pipes_[2] = {{-1, POLLIN, 0}, {-1, POLLIN, 0}};
+};
+
 /// What is being ended, and how far that is. Applications stay that the person may use: they may hold unsaved work.
 class Ending {
  public:
@@ -251,9 +285,10 @@ class Ending {
     signal(SIGTERM);
     signal(SIGCONT);  // what is held can only hear of it when it goes on
   }
-  /// Kills what is left once its time is up, and again until nothing is.
+  /// Kills what is left once its time is up, and again until nothing is. To be called when something has ended, too.
   void goOn() {
-    if (next_ == 0 || now() < next_) return;
+    constexpr int nothing = 0;
+    if (next_ == 0 || (now() < next_ && signal(nothing))) return;
     // Somebody who was just being born can be missed once.
     missed_ = signal(SIGKILL) ? 0 : missed_ + 1;
     next_ = missed_ < 2 ? now() + pause_ : 0;
@@ -268,7 +303,7 @@ class Ending {
  private:
   /// Marks who stays, with all that they start. Who was one before stays one, although a parent has gone.
   void markStaying(std::vector<Process>& offspring) {
-    std::map<pid_t, const Process*> known;
+    std::map<pid_t, Process*> known;
     std::set<pid_t> opened;
     for (Process& each : offspring) {
       const auto parent = known.find(each.parent);
@@ -278,8 +313,14 @@ class Ending {
       each.stays = (parent != known.end() && parent->second->stays) ||
                    (before != staying_.end() && before->second == each.started) ||
                    (isInUse && applications_.have(fileOf(each.pid)));
-      if (each.stays) staying_[each.pid] = each.started;
       known[each.pid] = &each;
+    }
+    for (auto each = offspring.rbegin(); each != offspring.rend(); ++each) {
+      if (!each->stays) continue;
+      staying_[each->pid] = each->started;
+      // What started it may hand the signal on, as the one behind an office program does.
+      const auto parent = known.find(each->parent);
+      if (parent != known.end() && applications_.have(fileOf(parent->first))) parent->second->stays = true;
     }
   }
 
@@ -468,18 +509,30 @@ int main(int count, char** words) {
   Ending ending(std::atof(words[1]), command);
   if (const char* path = getenv("PATH")) setenv("PATH", withWindows(path).c_str(), 1);
   command.pid = start(words + 2);
+  Outlets outlets;
   for (int stream : {0, 1, 2}) close(stream);  // the host waits for their end
   forget(words + 1);
   forget(environ);
 
   pollfd watched[] = {{host, POLLIN, 0}, {ended, POLLIN, 0}};
   std::set<pid_t> showing;
+  bool mayWrite = true;
+  double reads = 0;  // when that is read next
   while (bury(command) && !ending.isOver()) {
-    poll(watched, 2, ending.wait());
+    constexpr int pause = 5000;  // the host has read all by then, and no pipe is full
+    const int next = ending.wait();
+    poll(watched, 2, command.isOver && mayWrite && (next < 0 || next > pause) ? pause : next);
+    if (!command.isOver) reads = now() + pause / 1000.0;
+    if (mayWrite && now() >= reads) mayWrite = outlets.drain(0);
     signalfd_siginfo signal;
     while (read(ended, &signal, sizeof signal) > 0) {
     }
     if (watched[0].revents && !obey(ending, showing)) watched[0].fd = -1;
     ending.goOn();
+  }
+  if (!ending.isOver() || fork() != 0) return 0;
+  close(host);
+  sleep(1);
+  while (outlets.drain(-1)) {
   }
 }

@@ -6,6 +6,7 @@
 #include <future>
 
 #include "Base/Files/Files.h"
+#include "Desktop/Clipboard/Reading.h"
 #include "Desktop/Input/Input.h"
 #include "Desktop/PlainWindow.h"
 #include "Desktop/X11/Connection.h"
@@ -135,4 +136,32 @@ TEST(Clipboard, KnowsWhoseTextIsThere) {
   panel.x().synchronise();
   EXPECT_TRUE(eventually([&] { return clipboard->changeCount() > count; }));
   EXPECT_EQ(clipboard->lastCopy(Selection::copied)->pid, other.pid());
+}
+
+/// Its program goes on with the other forms, as cells and files that were cut.
+TEST(Clipboard, TakesOverWhatAnotherProgramCopied) {
+  auto clipboard = makeClipboard();
+  TestApp editor("mousepad", {"--disable-server", "/etc/hostname"});
+  ASSERT_TRUE(eventually([&] { return makeWindows()->raise(editor.window().number) == Code::ok; }));
+  auto input = makeInput();
+  for (const uint16_t code : {0, 8}) {  // all of it
+    EXPECT_TRUE(input->key(code, true, Modifier::command) && input->key(code, false, Modifier::command));
+  }
+  ASSERT_TRUE(eventually([&] { return clipboard->lastCopy(Clipboard::Selection::copied).has_value(); }));
+  const Clipboard::Copy copy = *clipboard->lastCopy(Clipboard::Selection::copied);
+  const std::vector<CopyForm> before = readForms("CLIPBOARD");
+  std::atomic<bool> isOpen = true;
+  clipboard->keepCopy([&](int32_t) { return isOpen.load(); });
+  const std::vector<CopyForm> now = readForms("CLIPBOARD");
+  ASSERT_EQ(now.size(), before.size());
+  EXPECT_GT(now.size(), 3u);
+  for (size_t i = 0; i < now.size(); i++) {
+    EXPECT_EQ(std::tie(now[i].kind, now[i].type, now[i].unit),
+              std::tie(before[i].kind, before[i].type, before[i].unit));
+    EXPECT_EQ(*now[i].bytes, *before[i].bytes) << now[i].kind;
+  }
+  EXPECT_EQ(clipboard->text(), Base::readFile("/etc/hostname"));
+  EXPECT_EQ(clipboard->lastCopy(Clipboard::Selection::copied)->pid, copy.pid);
+  isOpen = false;
+  EXPECT_EQ(makeClipboard()->text(), std::nullopt);
 }

@@ -317,6 +317,7 @@ class DesktopApps : public Apps {
     app.terminal = (installed && installed->terminal) || Desktop::isTerminal(all, program);
     app.keepsPasswords = installed && installed->keepsPasswords;
     app.browses = installed && installed->browses;
+    app.isVouched = installed && !isPersons(installed->file);
     app.regular = prompt.empty() &&
                   std::any_of(windows.begin(), windows.end(), [](const Window& each) { return each.layer == 0; });
     return app;

@@ -26,6 +26,7 @@ struct App {
   bool terminal = false;        ///< what is typed into it runs as commands
   bool keepsPasswords = false;  ///< the person's, which it copies for other programs
   bool browses = false;         ///< opens pages of the web, as its menu entry says
+  bool isVouched = false;       ///< that entry came with the system, so that no agent wrote it
   bool operator==(const App&) const = default;
 };
 

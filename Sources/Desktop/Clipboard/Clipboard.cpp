@@ -20,6 +20,16 @@ class XClipboard : public Clipboard {
     if (ClipboardHolder* holder = running()) holder->hold(std::move(text), std::move(with));
   }
 
+  void keepCopy(std::function<bool(int32_t pid)> mayHave) override {
+    Base::Monitor::Hold hold(monitor_);
+    ClipboardHolder* holder = running();
+    const std::optional<Copy> copy = holder ? holder->lastCopy(Selection::copied) : std::nullopt;
+    if (!copy) return;
+    std::vector<CopyForm> forms = readForms("CLIPBOARD");
+    const std::optional<Copy> now = holder->lastCopy(Selection::copied);  // another may have come in between
+    if (now && now->at == copy->at) holder->hold(std::move(forms), *copy, {.mayHave = std::move(mayHave)});
+  }
+
   std::optional<std::string> note() override {
     Base::Monitor::Hold hold(monitor_);
     return holder_ ? holder_->note() : std::nullopt;

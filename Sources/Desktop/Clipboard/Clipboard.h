@@ -39,6 +39,9 @@ class Clipboard {
   /// The text is there for as long as this object lives and nobody copies anything else.
   virtual void setText(std::string text, With with) = 0;
   void setText(std::string text) { setText(std::move(text), With()); }
+  /// Takes over what another program copied, in each of its forms: `mayHave` tells who gets it from then on, and
+  /// `lastCopy` still whose it is. Nothing is there any more where that program does not give it.
+  virtual void keepCopy(std::function<bool(int32_t pid)> mayHave) = 0;
   /// What went with the text that is there now; missing when that is another program's, or had none.
   virtual std::optional<std::string> note() = 0;
   /// How often that program has taken a text of ours; missing while another program's is there.

@@ -21,7 +21,9 @@ constexpr size_t pieceSize = 200'000;
 
 }  // namespace
 
-ClipboardHolder::Text::~Text() { Base::wipe(bytes); }
+ClipboardHolder::Held::~Held() {
+  for (CopyForm& each : forms) Base::wipe(*each.bytes);
+}
 
 ClipboardHolder::ClipboardHolder(std::shared_ptr<X11::Connection> connection, Apps* apps)
     : x_(std::move(connection)), apps_(apps), window_(xcb_generate_id(*x_)), clipboard_(x_->atom("CLIPBOARD")) {
@@ -79,7 +81,8 @@ std::optional<Clipboard::Copy> ClipboardHolder::lastCopy(Clipboard::Selection of
   catchUp();
   Base::Monitor::Hold hold(monitor_);
   const Taken& taken = taken_[of == Clipboard::Selection::copied ? clipboard_ : xcb_atom_t(XCB_ATOM_PRIMARY)];
-  return taken.by == XCB_NONE || taken.by == window_ ? std::nullopt : std::optional(taken.copy);
+  if (taken.by == window_) return last_ ? last_->of : std::nullopt;
+  return taken.by == XCB_NONE ? std::nullopt : std::optional(taken.copy);
 }
 
 /// The thread alone writes down who copied; fields copy what is selected again with each letter more.
@@ -109,8 +112,22 @@ bool ClipboardHolder::isForPasswords(int32_t pid) const {
 }
 
 void ClipboardHolder::hold(std::string text, Clipboard::With with) {
+  const auto held = std::make_shared<Held>();
+  const auto bytes = std::make_shared<std::string>(std::move(text));
+  for (const std::string_view kind : textKinds) {
+    held->forms.push_back({std::string(kind), std::string(kind == "TEXT" ? "UTF8_STRING" : kind), 8, bytes});
+  }
+  held->with = std::move(with);
+  hold(held);
+}
+
+void ClipboardHolder::hold(std::vector<CopyForm> forms, const Clipboard::Copy& of, Clipboard::With with) {
+  hold(std::make_shared<const Held>(std::move(forms), std::move(with), of));
+}
+
+void ClipboardHolder::hold(std::shared_ptr<const Held> held) {
   Base::Monitor::Hold hold(monitor_);
-  next_ = std::make_shared<Text>(std::move(text), std::move(with));
+  next_ = std::move(held);
   x_->wake();
   hold.wait([&]() HOLDING(monitor_) { return !next_ || !alive(); });
 }
@@ -126,7 +143,7 @@ void ClipboardHolder::run() {
 void ClipboardHolder::takeOver() {
   Base::Monitor::Hold hold(monitor_);
   if (!next_) return;
-  text_ = last_ = next_;
+  held_ = last_ = next_;
   xcb_set_selection_owner(*x_, window_, clipboard_, XCB_CURRENT_TIME);
   x_->synchronise();
   next_ = nullptr;
@@ -143,7 +160,7 @@ void ClipboardHolder::handle(const xcb_generic_event_t& event) {
     hold.changed();
   } else if (kind == XCB_SELECTION_CLEAR) {
     if (ownerNow(clipboard_) == window_) return;  // again
-    text_ = nullptr;
+    held_ = nullptr;
     Base::Monitor::Hold hold(monitor_);
     last_ = nullptr;
   } else if (kind == XCB_DESTROY_NOTIFY) {
@@ -173,30 +190,31 @@ void ClipboardHolder::answer(const xcb_selection_request_event_t& request) {
 
 /// Puts one kind of what is held at its place; false when there is nothing of the kind.
 bool ClipboardHolder::put(const xcb_selection_request_event_t& request, xcb_atom_t kind, xcb_atom_t place) {
-  if (!text_ || request.selection != clipboard_) return false;
+  if (!held_ || request.selection != clipboard_) return false;
   auto numbers = [&](xcb_atom_t type, const std::vector<uint32_t>& all) {
     xcb_change_property(*x_, XCB_PROP_MODE_REPLACE, request.requestor, place, type, 32, all.size(), all.data());
     return true;
   };
-  std::vector<uint32_t> texts;
-  for (std::string_view each : textKinds) texts.push_back(x_->atom(each));
-  if (std::find(texts.begin(), texts.end(), kind) != texts.end()) {
-    const auto& mayHave = text_->with.mayHave;
+  std::vector<uint32_t> kinds;
+  for (const CopyForm& each : held_->forms) {
+    kinds.push_back(x_->atom(each.kind));
+    if (kinds.back() != kind) continue;
+    const auto& mayHave = held_->with.mayHave;
     const int32_t pid = X11::processesOf(*x_, {request.requestor}).front();
     if (mayHave && !mayHave(pid)) return false;
-    putText(request.requestor, kind == x_->atom("TEXT") ? x_->atom("UTF8_STRING") : kind, place);
+    putForm(request.requestor, each, place);
     Base::Monitor::Hold hold(monitor_);
     takes_[pid]++;
     return true;
   }
   if (kind == x_->atom("TARGETS")) {
-    texts.insert(texts.end(), {x_->atom("TARGETS"), x_->atom("TIMESTAMP"), x_->atom("MULTIPLE")});
-    if (text_->with.secret) texts.push_back(x_->atom(secretMark));
-    return numbers(XCB_ATOM_ATOM, texts);
+    kinds.insert(kinds.end(), {x_->atom("TARGETS"), x_->atom("TIMESTAMP"), x_->atom("MULTIPLE")});
+    if (held_->with.secret) kinds.push_back(x_->atom(secretMark));
+    return numbers(XCB_ATOM_ATOM, kinds);
   }
   if (kind == x_->atom("TIMESTAMP")) return numbers(XCB_ATOM_INTEGER, {since_});
   if (kind == x_->atom("MULTIPLE")) return putEach(request, place);
-  if (kind == x_->atom(secretMark) && text_->with.secret) {
+  if (kind == x_->atom(secretMark) && held_->with.secret) {
     xcb_change_property(*x_, XCB_PROP_MODE_REPLACE, request.requestor, place, kind, 8, 6, "secret");
     return true;
   }
@@ -215,10 +233,11 @@ bool ClipboardHolder::putEach(const xcb_selection_request_event_t& request, xcb_
   return true;
 }
 
-void ClipboardHolder::putText(xcb_window_t window, xcb_atom_t kind, xcb_atom_t place) {
-  const std::string& bytes = text_->bytes;
+void ClipboardHolder::putForm(xcb_window_t window, const CopyForm& form, xcb_atom_t place) {
+  const std::string& bytes = *form.bytes;
   if (bytes.size() <= pieceSize) {
-    xcb_change_property(*x_, XCB_PROP_MODE_REPLACE, window, place, kind, 8, bytes.size(), bytes.data());
+    xcb_change_property(*x_, XCB_PROP_MODE_REPLACE, window, place, x_->atom(form.type), form.unit,
+                        bytes.size() * 8 / form.unit, bytes.data());
     return;
   }
   // The other program takes each piece away to ask for the next.
@@ -226,7 +245,7 @@ void ClipboardHolder::putText(xcb_window_t window, xcb_atom_t kind, xcb_atom_t p
   xcb_change_window_attributes(*x_, window, XCB_CW_EVENT_MASK, &events);
   uint32_t atLeast = bytes.size();
   xcb_change_property(*x_, XCB_PROP_MODE_REPLACE, window, place, x_->atom("INCR"), 32, 1, &atLeast);
-  transfers_.push_back({text_, window, place, kind});
+  transfers_.push_back({held_, form, window, place});
 }
 
 void ClipboardHolder::sendNext(const xcb_property_notify_event_t& taken) {
@@ -235,9 +254,10 @@ void ClipboardHolder::sendNext(const xcb_property_notify_event_t& taken) {
     return each.window == taken.window && each.place == taken.atom;
   });
   if (transfer == transfers_.end()) return;
-  std::string_view piece = std::string_view(transfer->text->bytes).substr(transfer->sent, pieceSize);
-  xcb_change_property(*x_, XCB_PROP_MODE_REPLACE, transfer->window, transfer->place, transfer->kind, 8, piece.size(),
-                      piece.data());
+  const CopyForm& form = transfer->form;
+  std::string_view piece = std::string_view(*form.bytes).substr(transfer->sent, pieceSize);
+  xcb_change_property(*x_, XCB_PROP_MODE_REPLACE, transfer->window, transfer->place, x_->atom(form.type), form.unit,
+                      piece.size() * 8 / form.unit, piece.data());
   xcb_flush(*x_);
   transfer->sent += piece.size();
   if (piece.empty()) transfers_.erase(transfer);

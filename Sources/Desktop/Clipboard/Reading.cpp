@@ -1,5 +1,6 @@
 #include "Desktop/Clipboard/Reading.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "Base/Text/Text.h"
@@ -27,6 +28,10 @@ class Question {
   }
   /// Missing when the holder has nothing of the kind.
   std::optional<std::string> ask(std::string_view kind) {
+    std::optional<CopyForm> form = formOf(kind);
+    return form ? std::optional(std::move(*form->bytes)) : std::nullopt;
+  }
+  std::optional<CopyForm> formOf(std::string_view kind) {
     xcb_convert_selection(x_, window_, selection_, x_.atom(kind), place_, XCB_CURRENT_TIME);
     X11::Owned<xcb_generic_event_t> event =
         next([](const xcb_generic_event_t& each) { return (each.response_type & 0x7f) == XCB_SELECTION_NOTIFY; });
@@ -34,7 +39,19 @@ class Question {
       return std::nullopt;
     auto answer = take();
     if (!answer) return std::nullopt;
-    return answer->type == x_.atom("INCR") ? takePieces() : std::optional(bytesOf(*answer));
+    CopyForm form{.kind = std::string(kind)};
+    return (answer->type == x_.atom("INCR") ? takePieces(form) : add(*answer, form)) ? std::optional(std::move(form))
+                                                                                     : std::nullopt;
+  }
+  std::vector<std::string> kinds() {
+    const std::string atoms = ask("TARGETS").value_or("");
+    std::vector<std::string> names;
+    for (size_t i = 0; i + sizeof(xcb_atom_t) <= atoms.size(); i += sizeof(xcb_atom_t)) {
+      xcb_atom_t each;
+      std::memcpy(&each, atoms.data() + i, sizeof each);
+      names.push_back(x_.name(each));
+    }
+    return names;
   }
   /// Whether the kind stands on the holder's list. Some holders answer to any kind, with nothing or with their text.
   bool offers(std::string_view kind) {
@@ -68,27 +85,28 @@ class Question {
   X11::Owned<xcb_get_property_reply_t> take() {
     return X11_ASK(x_, get_property, true, window_, place_, XCB_GET_PROPERTY_TYPE_ANY, 0, mostBytes / 4);
   }
-  static std::string bytesOf(xcb_get_property_reply_t& answer) {
-    return std::string(static_cast<const char*>(xcb_get_property_value(&answer)),
-                       xcb_get_property_value_length(&answer));
+  bool add(const xcb_get_property_reply_t& answer, CopyForm& to) {
+    to.type = x_.name(answer.type);
+    to.unit = answer.format;
+    to.bytes->append(static_cast<const char*>(xcb_get_property_value(&answer)), xcb_get_property_value_length(&answer));
+    return true;
   }
 
   /// A long text comes in pieces, the last of them empty.
-  std::optional<std::string> takePieces() {
-    std::string text;
-    while (text.size() <= mostBytes) {
+  bool takePieces(CopyForm& into) {
+    while (into.bytes->size() <= mostBytes) {
       auto event = next([&](const xcb_generic_event_t& each) {
         auto& change = reinterpret_cast<const xcb_property_notify_event_t&>(each);
         return (each.response_type & 0x7f) == XCB_PROPERTY_NOTIFY && change.atom == place_ &&
                change.state == XCB_PROPERTY_NEW_VALUE;
       });
       auto piece = event ? take() : nullptr;
-      if (!piece) return std::nullopt;
+      if (!piece) return false;
       if (piece->type == XCB_ATOM_NONE) continue;
-      if (piece->value_len == 0) return text;
-      text += bytesOf(*piece);
+      if (piece->value_len == 0) return true;
+      add(*piece, into);
     }
-    return std::nullopt;
+    return false;
   }
 
   X11::Connection& x_;
@@ -98,6 +116,28 @@ class Question {
 };
 
 }  // namespace
+
+std::vector<CopyForm> readForms(std::string_view selection) {
+  // They do something, or tell of the copy as a whole.
+  constexpr std::string_view others[] = {"TARGETS", "TIMESTAMP",        "MULTIPLE",       "SAVE_TARGETS",
+                                         "DELETE",  "INSERT_SELECTION", "INSERT_PROPERTY"};
+  constexpr auto patience = std::chrono::seconds(5);
+  std::vector<CopyForm> forms;
+  const std::shared_ptr<X11::Connection> x = X11::Connection::open();
+  if (!x) return forms;
+  Question question(*x, selection);
+  size_t bytes = 0;
+  const auto end = std::chrono::steady_clock::now() + patience;
+  for (const std::string& kind : question.kinds()) {
+    if (std::ranges::count(others, kind)) continue;
+    std::optional<CopyForm> form = question.formOf(kind);
+    if (!form) continue;
+    bytes += form->bytes->size();
+    if (bytes > mostBytes || std::chrono::steady_clock::now() > end) return {};
+    forms.push_back(*std::move(form));
+  }
+  return forms;
+}
 
 std::optional<std::string> readClipboard(std::string_view selection) {
   std::shared_ptr<X11::Connection> x = X11::Connection::open();

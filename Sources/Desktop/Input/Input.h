@@ -86,9 +86,9 @@ class Input {
   virtual size_t typeAt(const Keyboard& /*there*/, std::string_view text) { return type(text) ? text.size() : 0; }
 
   /// From now on what the person types on their own keyboards does not go into `window`: the first key brings `home` to
-  /// the front, and all go in there. Until they click into it, or until the next call; 0 for no window. Without `home`
-  /// it is not known yet whose the window is, and the first key waits for the next call, for a moment at most. So it
-  /// does after the first call for each window that comes up while they type.
+  /// the front, and all go in there. Until they click into it, or until the next call. Without `home` it is not known
+  /// yet whose the window is, and the first key waits for the next call about it, for a moment at most. So it does
+  /// after the first call for each window that comes up while they type. With 0 for the window they may go into `home`.
   virtual void keepOut(uint32_t /*window*/, uint32_t /*home*/) {}
 
   /// Gets the keyboard ready for a text that will be typed in pieces, so that each costs no preparation of its own.

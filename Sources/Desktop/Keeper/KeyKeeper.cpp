@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <functional>
 #include <numeric>
 #include <span>
 #include <utility>
@@ -37,53 +38,99 @@ class Keeper {
   void run() {
     pollfd waits[] = {{xcb_get_file_descriptor(x_), POLLIN, 0}, {orders_, POLLIN, 0}};
     do {
-      if (isAsking() && Clock::now() >= asksUntil_) forget();
+      forget([now = Clock::now()](const Held& each) { return now >= each.until; });
       takeAll();  // and sends all: sending can read a key as well, which would lie there while this waits
-      const auto rest = std::chrono::ceil<std::chrono::milliseconds>(asksUntil_ - Clock::now()).count();
-      poll(waits, 2, isAsking() ? std::max(0, static_cast<int>(rest)) : -1);
+      poll(waits, 2, rest());
     } while (x_.alive() && (!waits[1].revents || obey()));
     forget();  // a key that waits would be lost
   }
 
  private:
+  using Clock = std::chrono::steady_clock;
+
+  /// A window that gets none of the person's keys.
+  struct Held {
+    xcb_window_t window, frame;
+    xcb_window_t home = XCB_NONE;  ///< where they go; none while nobody has said yet whose the window is
+    Clock::time_point until = Clock::time_point::max();
+
+    bool isAsking() const { return !home; }
+  };
+  using Which = std::function<bool(const Held&)>;
+
+  /// Milliseconds until one of them is let go of.
+  int rest() const {
+    auto next = Clock::time_point::max();
+    for (const Held& each : held_) next = std::min(next, each.until);
+    if (next == Clock::time_point::max()) return -1;
+    return std::max(0, static_cast<int>(std::chrono::ceil<std::chrono::milliseconds>(next - Clock::now()).count()));
+  }
+
   bool obey() {
     KeyOrder order;
     if (recv(orders_, &order, sizeof order, 0) != ssize_t{sizeof order}) return false;
     x_.synchronise();
     takeAll();  // what the person did before
     if (order.what == KeyOrder::What::keep) {
-      keep(order.window, order.window ? X11::outermost(x_, {order.window}).front() : XCB_NONE, order.home);
+      const xcb_window_t its = order.window ? order.window : order.home;
+      const xcb_window_t frame = its ? X11::outermost(x_, {its}).front() : XCB_NONE;
+      order.window ? keep({order.window, frame, order.home}) : letBe(frame);
     } else if (order.what != KeyOrder::What::answer) {
-      letGo();
-      hold(order.what != KeyOrder::What::letIn);
+      const bool isOn = order.what != KeyOrder::What::letIn;
+      if (waiting_) pass(*std::exchange(waiting_, std::nullopt), nullptr);
+      for (const Held& each : held_) hold(each.frame, isOn);
     }
     x_.synchronise();
     return send(orders_, "", 1, MSG_NOSIGNAL) == 1;
   }
 
-  void keep(xcb_window_t window, xcb_window_t frame, xcb_window_t home) {
-    const bool isHeld = window_ && frame_ == frame;  // not for a moment is it let go of
-    if (!isHeld) hold(false);
-    window_ = window, frame_ = frame, home_ = home;
-    if (!isAsking()) letGo();
-    if (!waiting_) asksUntil_ = Clock::now() + longestAsked;
-    if (!isHeld) hold(true);
+  /// That window is the person's, or they are in none of an agent's any more. Of others that came up meanwhile nobody
+  /// has said so; without a frame of all.
+  void letBe(xcb_window_t frame) {
+    forget([=](const Held& each) { return !frame || each.frame == frame; });
+    for (Held& each : held_) leave(each);
+    if (waiting_ && focus() == frame) pass(*std::exchange(waiting_, std::nullopt), nullptr);
   }
 
-  /// Whether nobody has said yet whose the window is.
-  bool isAsking() const { return window_ && !home_; }
+  /// An agent's, behind the person's again. Some programs bring theirs up more than once.
+  static void leave(Held& its) {
+    if (!its.isAsking()) its.until = std::min(its.until, Clock::now() + longestLeft);
+  }
 
-  /// Whether keys that would go into the window come here first. Those that the window manager takes never do. They are
-  /// caught at its frame: some managers take a window for left when one is let go that was caught at the window itself.
-  void hold(bool on) {
-    if (!window_) return;
+  /// The frame of the window that has the keyboard.
+  xcb_window_t focus() {
+    const auto now = X11_ASK(x_, get_input_focus);
+    return now && now->focus > XCB_INPUT_FOCUS_POINTER_ROOT ? X11::outermost(x_, {now->focus}).front() : XCB_NONE;
+  }
+  bool isHeld(xcb_window_t frame) const { return std::ranges::count(held_, frame, &Held::frame) > 0; }
+
+  void keep(Held its) {
+    if (its.isAsking()) its.until = Clock::now() + longestAsked;
+    // They are at home in one window, and in front of it lies one of an agent's.
+    for (Held& each : held_) its.isAsking() ? void() : leave(each);
+    const auto before = std::ranges::find(held_, its.frame, &Held::frame);  // not for a moment is it let go of
+    const bool isWaiting = waiting_ && waiting_->frame == its.frame;
+    if (before == held_.end()) {
+      hold(its.frame, true);
+      held_.push_back(its);
+    } else {
+      if (its.isAsking() && isWaiting) its.until = before->until;
+      *before = its;
+    }
+    if (its.home && isWaiting) pass(*std::exchange(waiting_, std::nullopt), &its);
+  }
+
+  /// Whether keys that would go into the window in that frame come here first. Those that the window manager takes
+  /// never do. They are caught at the frame: some managers take a window for left when one is let go that was caught at
+  /// the window itself.
+  void hold(xcb_window_t frame, bool on) {
     constexpr uint32_t anyKey = 0, any = XCB_INPUT_MODIFIER_MASK_ANY;
     if (!on) {
-      xcb_input_xi_passive_ungrab_device(x_, frame_, anyKey, devices_.keyboard(), 1, XCB_INPUT_GRAB_TYPE_KEYCODE, &any);
+      xcb_input_xi_passive_ungrab_device(x_, frame, anyKey, devices_.keyboard(), 1, XCB_INPUT_GRAB_TYPE_KEYCODE, &any);
       x_.synchronise();
       return;
     }
-    if (refused({anyKey}, {&any, 1}).empty()) return;
+    if (refused(frame, {anyKey}, {&any, 1}).empty()) return;
     // Some managers hold shortcuts of their own there: these keys are caught without what makes a shortcut.
     std::vector<uint32_t> written;
     constexpr uint32_t shortcut = XCB_MOD_MASK_CONTROL | XCB_MOD_MASK_1 | XCB_MOD_MASK_4;
@@ -93,17 +140,22 @@ class Keeper {
     const xcb_setup_t& setup = *xcb_get_setup(x_);
     std::vector<uint32_t> keys(setup.max_keycode - setup.min_keycode + 1);
     std::iota(keys.begin(), keys.end(), setup.min_keycode);
-    refused(refused(keys, {&any, 1}), written);
+    // For a moment the server may hold all of them for one of these programs that has just come to harm.
+    Base::within(0.5, 0.005, [&] {
+      const bool isHeld = refused(frame, refused(frame, keys, {&any, 1}), written).size() < keys.size();
+      return isHeld || !X11_ASK(x_, get_geometry, frame);
+    });
   }
 
   /// Catches the keys with any of these modifiers; those that somebody else has there with one of them come back. All
   /// are asked for at once, as this is done for each piece that the host types.
-  std::vector<uint32_t> refused(const std::vector<uint32_t>& keys, std::span<const uint32_t> modifiers) {
+  std::vector<uint32_t> refused(xcb_window_t frame, const std::vector<uint32_t>& keys,
+                                std::span<const uint32_t> modifiers) {
     constexpr uint32_t presses = XCB_INPUT_XI_EVENT_MASK_KEY_PRESS;
     std::vector<xcb_input_xi_passive_grab_device_cookie_t> asked;
     for (const uint32_t key : keys) {
       asked.push_back(xcb_input_xi_passive_grab_device(
-          x_, XCB_CURRENT_TIME, frame_, XCB_NONE, key, devices_.keyboard(), static_cast<uint16_t>(modifiers.size()), 1,
+          x_, XCB_CURRENT_TIME, frame, XCB_NONE, key, devices_.keyboard(), static_cast<uint16_t>(modifiers.size()), 1,
           XCB_INPUT_GRAB_TYPE_KEYCODE, XCB_INPUT_GRAB_MODE_22_SYNC, XCB_INPUT_GRAB_MODE_22_ASYNC, false, &presses,
           modifiers.data()));
     }
@@ -118,7 +170,7 @@ class Keeper {
   void takeAll() {
     while (const X11::Owned<xcb_generic_event_t> event{xcb_poll_for_event(x_)}) {
       const int kind = event->response_type & 0x7F;
-      if (kind == XCB_REPARENT_NOTIFY) framed_ = reinterpret_cast<const xcb_reparent_notify_event_t&>(*event).parent;
+      if (kind == XCB_REPARENT_NOTIFY) comesUp(reinterpret_cast<const xcb_reparent_notify_event_t&>(*event).parent);
       if (kind == XCB_MAP_NOTIFY) take(reinterpret_cast<const xcb_map_notify_event_t&>(*event));
       if (kind != XCB_GE_GENERIC) continue;
       const auto type = reinterpret_cast<const xcb_ge_generic_event_t&>(*event).event_type;
@@ -133,41 +185,49 @@ class Keeper {
     }
   }
 
-  /// A window that comes up while the person writes gets none of that before the host has said whose it is.
+  /// A window that comes up while the person writes gets none of that before the host has said whose it is. The manager
+  /// puts it into its frame a moment before it shows it.
+  void comesUp(xcb_window_t frame) {
+    if (frame != x_.root() && !isHeld(frame) && Clock::now() < writesUntil_) keep({frame, frame});
+  }
+
+  /// Some managers have no frames.
   void take(const xcb_map_notify_event_t& shown) {
-    const bool isManaged = !shown.override_redirect || shown.window == framed_;
-    if (isManaged && (!window_ || isAsking()) && Clock::now() < writesUntil_)
-      keep(shown.window, shown.window, XCB_NONE);
+    if (!shown.override_redirect) comesUp(shown.window);
   }
 
   void take(const xcb_input_key_press_event_t& key) {
-    const bool isTheirs = window_ && !devices_.isForPrograms(key.sourceid) && !isModifier(key.detail);
-    if (!isTheirs || !isAsking()) return pass(key.deviceid, isTheirs);
-    waiting_ = key.deviceid;
-    asksUntil_ = Clock::now() + longestWait;
+    const auto its = std::ranges::find(held_, key.event, &Held::frame);
+    const bool isTheirs = its != held_.end() && !devices_.isForPrograms(key.sourceid) && !isModifier(key.detail);
+    const Key pressed{key.deviceid, key.event};
+    if (!isTheirs || !its->isAsking()) return pass(pressed, isTheirs ? &*its : nullptr);
+    waiting_ = pressed;
+    its->until = Clock::now() + longestWait;
   }
 
-  /// The key that waited to hear whose the window is, and all behind it.
-  void letGo() {
-    if (const auto keyboard = std::exchange(waiting_, std::nullopt)) pass(*keyboard, window_ && home_);
-  }
+  /// A key that is held up, with all behind it.
+  struct Key {
+    xcb_input_device_id_t keyboard;
+    xcb_window_t frame;
+  };
 
-  /// The key that is held up goes on to the window that has the keyboard by then.
-  void pass(xcb_input_device_id_t keyboard, bool isTheirs) {
-    const std::optional<uint32_t> desktop = isTheirs ? desktopToLeave() : std::nullopt;
-    const xcb_window_t window = window_;
+  /// It goes on to the window that has the keyboard by then, which is the person's where it was held up on its way into
+  /// `from`.
+  void pass(const Key& key, const Held* from) {
+    const std::optional<Held> left = from ? std::optional(*from) : std::nullopt;
+    const std::optional<uint32_t> desktop = left ? desktopToLeave(*left) : std::nullopt;
     // A window that goes out of sight lets go of what is caught there, and this key would be lost.
-    if (desktop) putOn(window, onAll);
-    if (isTheirs) bringHome();
-    xcb_input_xi_allow_events(x_, XCB_CURRENT_TIME, keyboard, XCB_INPUT_EVENT_MODE_REPLAY_DEVICE, 0, XCB_NONE);
+    if (desktop) putOn(left->window, onAll);
+    if (left) bringHome(*left);
+    xcb_input_xi_allow_events(x_, XCB_CURRENT_TIME, key.keyboard, XCB_INPUT_EVENT_MODE_REPLAY_DEVICE, 0, XCB_NONE);
     x_.synchronise();
-    if (desktop) putOn(window, *desktop);
+    if (desktop) putOn(left->window, *desktop);
   }
 
   /// That of the window; missing when the person's own shows together with it.
-  std::optional<uint32_t> desktopToLeave() {
+  std::optional<uint32_t> desktopToLeave(const Held& left) {
     const auto desktopOf = [&](xcb_window_t each) { return X11::Property(x_, each, "_NET_WM_DESKTOP").number(); };
-    const std::optional<uint32_t> its = desktopOf(window_), theirs = desktopOf(home_);
+    const std::optional<uint32_t> its = desktopOf(left.window), theirs = desktopOf(left.home);
     return its == theirs || its == onAll || theirs == onAll ? std::nullopt : its;
   }
 
@@ -180,9 +240,9 @@ class Keeper {
   /// Who clicks into the window wants to be there.
   void take(const xcb_input_raw_button_press_event_t& button) {
     constexpr uint32_t wheel = 4;
-    if (!window_ || button.detail >= wheel || devices_.isForPrograms(button.sourceid)) return;
+    if (held_.empty() || button.detail >= wheel || devices_.isForPrograms(button.sourceid)) return;
     const auto pointer = X11_ASK(x_, query_pointer, x_.root());
-    if (pointer && pointer->child == frame_) forget();
+    if (pointer) forget([&](const Held& each) { return each.frame == pointer->child; });
   }
 
   /// It may begin a shortcut that leads elsewhere.
@@ -193,38 +253,42 @@ class Keeper {
     return std::count(first, first + xcb_get_modifier_mapping_keycodes_length(all.get()), key) > 0;
   }
 
-  void forget() {
-    hold(false);
-    window_ = 0;
-    letGo();
-  }
-
-  void bringHome() {
-    forget();
-    if (raiseWindow(home_) == Code::gone) return;
-    // The manager calls it active a moment before it has the keyboard, which nobody may have while desktops change.
-    const auto isThere = [&] {
-      const auto now = X11_ASK(x_, get_input_focus);
-      if (!now || now->focus <= XCB_INPUT_FOCUS_POINTER_ROOT) return false;
-      const std::vector<xcb_window_t> frames = X11::outermost(x_, {now->focus, X11::activeWindow(x_).value_or(home_)});
-      return frames[0] == frames[1] && frames[0] != frame_;
-    };
-    if (!Base::within(0.5, 0.002, isThere)) {
-      xcb_set_input_focus(x_, XCB_INPUT_FOCUS_PARENT, home_, XCB_CURRENT_TIME);
+  void forget(const Which& which = [](const Held&) { return true; }) {
+    const auto first = std::ranges::stable_partition(held_, std::not_fn(which)).begin();
+    const std::vector<Held> gone(first, held_.end());
+    held_.erase(first, held_.end());
+    for (const Held& each : gone) {
+      hold(each.frame, false);
+      if (waiting_ && waiting_->frame == each.frame) pass(*std::exchange(waiting_, std::nullopt), nullptr);
     }
   }
 
-  using Clock = std::chrono::steady_clock;
+  void bringHome(const Held& from) {
+    const xcb_window_t frame = from.frame, home = from.home;
+    for (Held& each : held_) leave(each);
+    // The manager calls it active a moment before it has the keyboard, which nobody may have while desktops change.
+    const auto isThere = [&] {
+      const xcb_window_t now = focus(), active = X11::activeWindow(x_).value_or(home);
+      return now && now != frame && now == X11::outermost(x_, {active}).front();
+    };
+    for (int tries = 0; tries < 5 && raiseWindow(home) != Code::gone; tries++) {
+      if (!Base::within(0.5, 0.002, isThere)) {
+        xcb_set_input_focus(x_, XCB_INPUT_FOCUS_PARENT, home, XCB_CURRENT_TIME);
+      }
+      takeAll();  // another one may have come up meanwhile
+      if (!isHeld(focus())) break;
+    }
+  }
+
   static constexpr uint32_t onAll = 0xffffffff;
-  static constexpr std::chrono::milliseconds longestRest{2000}, longestAsked{5000}, longestWait{500};
+  static constexpr std::chrono::milliseconds longestRest{2000}, longestAsked{5000}, longestWait{500}, longestLeft{1500};
 
   X11::Connection& x_;
   const int orders_;
   X11::Devices devices_;
-  xcb_window_t window_ = 0, frame_ = 0, home_ = 0;
-  xcb_window_t framed_ = 0;  ///< what the manager last put a window into
-  Clock::time_point asksUntil_, writesUntil_;
-  std::optional<xcb_input_device_id_t> waiting_;  ///< the keyboard of a key that waits for an answer
+  std::vector<Held> held_;
+  Clock::time_point writesUntil_;
+  std::optional<Key> waiting_;  ///< to hear whose the window is
 };
 
 }  // namespace

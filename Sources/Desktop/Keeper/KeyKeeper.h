@@ -7,8 +7,9 @@ namespace Desktop {
 /// What the host tells the program plim-keys. It answers each with a byte, once that is so.
 struct KeyOrder {
   enum class What : uint32_t {
-    keep,    ///< the person's own keys out of `window`: the first brings `home` to the front. 0 for no window any more.
-             ///< Without `home` nobody knows yet whose it is: the first key waits for the next order, for a moment
+    keep,    ///< the person's own keys out of `window`: the first brings `home` to the front. Without `home` nobody
+             ///< knows yet whose it is: the first key waits for the next order, for a moment. Without `window` they may
+             ///< go into `home`, and without both anywhere
     letIn,   ///< what the host types there now
     keepOn,  ///< after that
     answer,  ///< nothing but that

@@ -97,10 +97,14 @@ class XWindows : public Windows {
   bool isKeyboardApart() override {
     auto x = X11::shared();
     if (!x || !X11::isKeyboardHeld(*x)) return false;
-    const std::vector<pid_t> usual = X11::processesOf(*x, X11::managedWindows(*x));
-    return std::ranges::any_of(readWindows(*x, listedWindows(*x)), [&](const Window& each) {
-      return each.menu && each.onScreen && each.pid != getpid() && std::ranges::count(usual, each.pid) == 0;
-    });
+    const std::vector<xcb_window_t> managed = X11::managedWindows(*x);
+    std::vector<xcb_window_t> others = listedWindows(*x);
+    std::erase_if(others, [&](xcb_window_t each) { return std::ranges::count(managed, each) > 0; });
+    std::vector<Window> open = readWindows(*x, others);
+    std::erase_if(open, [](const Window& each) { return !each.menu || !each.onScreen || each.pid == getpid(); });
+    if (open.empty()) return false;
+    const std::vector<pid_t> usual = X11::processesOf(*x, managed);
+    return std::ranges::any_of(open, [&](const Window& each) { return std::ranges::count(usual, each.pid) == 0; });
   }
 
   std::vector<Window> openMenus() override {

@@ -26,6 +26,7 @@ enum class Deed {
   works,  ///< in an application of the screen
   runs,   ///< a shell command; its place is the moment that the windows tell which it asks for
   takes,  ///< the keyboard from the person, through an application
+  opens,  ///< a window, by a command
 };
 
 /// For how long a deed tells something about what happens after it, in seconds.
@@ -36,6 +37,7 @@ struct ActivitySpans {
   double lateStart = 10;  ///< the same where it waited for something, as in a line of commands
   double firstKey = 1;    ///< until an agent's step sends its first key
   double step = 1;        ///< until one has brought up what it does at once, as a menu
+  double aim = 1;         ///< in which the person clicks on what was there before a window came up
   double cover = 3;       ///< the same for a step behind the person, whose window that may cover
   double command = 3;     ///< until a program has shown what an agent's command asked it for
   double agent = 120;     ///< in which an application may still bring up something for an agent that worked there

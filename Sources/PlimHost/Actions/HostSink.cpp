@@ -156,6 +156,12 @@ struct HostSink::Keyboard {
   }
 };
 
+HostSink::HostSink(Services services)
+    : services_(services),
+      texts_(services.reader),
+      copies_(services.reader, services.clipboard,
+              [&keyboard = services.keyboard](pid_t pid) { return keyboard.isPersonsTurn(pid); }) {}
+
 void HostSink::perform(const Action& action) {
   if (PlimCore::surfaceOf(action, std::nullopt) == PlimCore::AgentSurface::browser) {
     return inBrowser(action, std::nullopt);
@@ -202,6 +208,7 @@ void HostSink::perform(const Action& action) {
           }},
       action.value);
   if (pressesSomething(action)) pressed_ = Base::monotonicClock().now();
+  if (isForAgent()) copies_.checkPasted();
 }
 
 void HostSink::drag(const Action::Drag& drag) {
@@ -702,6 +709,7 @@ void HostSink::typeKeys(const std::string& piece, Keyboard& keyboard, bool lines
 
 void HostSink::behind(const Action& action, const std::string& app) {
   plim_host::behind(services_.reader, action, app);
+  copies_.checkPasted();
   StepResult::note(&StepResult::behind);
 }
 

@@ -50,8 +50,7 @@ class HostSink : public PlimCore::InputSink {
     PlimCore::SecretStore* vault = nullptr;              ///< missing where there is none
   };
 
-  explicit HostSink(Services services)
-      : services_(services), texts_(services.reader), copies_(services.reader, services.clipboard) {}
+  explicit HostSink(Services services);
 
   void perform(const PlimCore::Action& action) override;
   /// Makes sure that the application is in front before each piece of what it gets, or works it behind the others.

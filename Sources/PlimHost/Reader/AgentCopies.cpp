@@ -1,9 +1,11 @@
 #include "PlimHost/Reader/AgentCopies.h"
 
-#include <algorithm>
-#include <string>
+#include <unistd.h>
 
-#include "Base/Text/Text.h"
+#include <string>
+#include <utility>
+
+#include "Base/Threads/Within.h"
 #include "Base/Time/Clock.h"
 #include "Desktop/Accessibility/Accessibility.h"
 #include "Desktop/Windows/Windows.h"
@@ -25,14 +27,6 @@ using Selection = Desktop::Clipboard::Selection;
 /// Programs may copy late.
 constexpr double effectTime = 5;
 
-/// A button's word for it, where nothing else tells what it does.
-bool saysPaste(std::string_view label) {
-  constexpr std::string_view words[] = {"paste", "einfügen", "coller",   "pegar",    "colar", "incolla", "plakken",
-                                        "wklej", "klistra",  "вставить", "貼り付け", "粘贴",  "붙여넣",  "붙이기"};
-  const std::string folded = Base::folded(std::string(label));
-  return std::ranges::any_of(words, [&](std::string_view each) { return folded.find(each) != folded.npos; });
-}
-
 /// Whether the step may choose something in an open menu.
 bool choosesInMenu(AXReader& reader, const Action& action, const PlimCore::KeyMeaning& key,
                    const Desktop::Element& on) {
@@ -43,17 +37,21 @@ bool choosesInMenu(AXReader& reader, const Action& action, const PlimCore::KeyMe
                        (isBrowser(reader, on) && !openLists(reader, on, "AXMenu").empty()));
 }
 
-/// What the step may put where it is aimed at. `isCopied`: an agent has copied something at all.
-std::vector<Selection> putIn(AXReader& reader, const Action& action, const PlimCore::KeyMeaning& meaning,
-                             const Desktop::Element& on, bool isCopied) {
-  if (action.as<Action::Drag>()) return {Selection::selected};
+/// What the step is known to put where it is aimed at.
+std::vector<Selection> putIn(const Action& action, const PlimCore::KeyMeaning& meaning) {
   const auto* click = action.as<Action::Click>();
-  if (click && click->button == PlimCore::MouseButton::middle) return {Selection::selected};
+  if (action.as<Action::Drag>() || (click && click->button == PlimCore::MouseButton::middle)) {
+    return {Selection::selected};
+  }
   if (meaning.pastesSelected) return {Selection::copied, Selection::selected};
-  if (meaning.pastes) return {Selection::copied};
-  const bool presses = isCopied && (click || meaning.presses);
-  const bool isPaste = presses && saysPaste(reader.accessibility().read(on).label());
-  return isPaste ? std::vector{Selection::copied} : std::vector<Selection>();
+  return meaning.pastes ? std::vector{Selection::copied} : std::vector<Selection>();
+}
+
+PlimCore::AgentError notPasted() {
+  return PlimCore::AgentError(
+      "what you copied or selected holds a value that is hidden from you, or is a picture that could show one. It goes "
+      "into no other program or page so: type the value there with its {{secret:ID}} or {{vault:name}}, which the "
+      "person is asked about. Nothing was pasted");
 }
 
 }  // namespace
@@ -62,37 +60,67 @@ void AgentCopies::check(const Action& action, const PlimCore::KeyMeaning& meanin
                         const std::vector<Desktop::Element>& fields) {
   noteLast();
   const Desktop::Element& into = fields.back();
+  const std::optional<Desktop::Clipboard::Copy> copied = clipboard_.lastCopy(Selection::copied);
+  const pid_t target = reader_.accessibility().pid(into).value_or(0);
+  {
+    Base::Monitor::Hold hold(monitor_);
+    target_ = copied && copied->at == kept_ ? target : 0;
+    refused_->pid = 0;
+  }
   if (takesByMenu(action, meaning, into)) {
     throw PlimCore::AgentError(
         "what you copied or selected holds a value that is hidden from you, or is a picture that could show one, and "
-        "the menu could paste it or search for it: leave it with escape, and copy or select another text first. "
+        "the open menu could paste it or search for it: leave with escape, and copy or select another text first. "
         "Nothing was done");
   }
   if (action.as<Action::Drag>() && fields.size() > 1 && !dragsSelected(fields[fields.size() - 2], into)) return;
-  const bool isCopied = [&] {
-    Base::Monitor::Hold hold(monitor_);
-    return copies_[Selection::copied].at > 0;
-  }();
-  const std::vector<Selection> all = putIn(reader_, action, meaning, into, isCopied);
-  if (std::ranges::none_of(all, [&](Selection each) { return isCarried(each, into); })) return;
-  throw PlimCore::AgentError(
-      "what you copied or selected holds a value that is hidden from you, or is a picture that could show one. It goes "
-      "into no other program or page so: type the value there with its {{secret:ID}} or {{vault:name}}, which the "
-      "person is asked about. Nothing was done");
+  for (const Selection each : putIn(action, meaning)) {
+    if (isCarried(each, into)) throw notPasted();
+  }
 }
 
-/// Whether the step could paste by an item of a menu that does not tell what it does, or have the browser send what is
-/// selected in a page to a site that searches.
+void AgentCopies::checkPasted() {
+  constexpr double patience = 0.15, step = 0.01;  // seconds in which a program asks for what it pastes
+  const pid_t target = [&] {
+    Base::Monitor::Hold hold(monitor_);
+    return std::exchange(target_, 0);
+  }();
+  if (target && Base::within(patience, step, [&] { return refused_->pid == target; })) throw notPasted();
+}
+
+/// Whether the step could put a picture into a page by an open menu that does not tell what it does, or have the
+/// browser send what is selected to a site that searches.
 bool AgentCopies::takesByMenu(const Action& action, const PlimCore::KeyMeaning& meaning, const Desktop::Element& into) {
-  if (action.as<Action::Menu>() && !meaning.hasKey) return isCarried(Selection::copied, into);
   const std::optional<Desktop::Clipboard::Copy> selected = clipboard_.lastCopy(Selection::selected);
-  if ((!selected && !clipboard_.lastCopy(Selection::copied)) || !choosesInMenu(reader_, action, meaning, into))
-    return false;
-  Desktop::Accessibility& accessibility = reader_.accessibility();
+  if ((!selected && !clipboard_.lastCopy(Selection::copied)) || !isBrowser(reader_, into)) return false;
+  if (!choosesInMenu(reader_, action, meaning, into)) return false;
   const bool isKnown = action.as<Action::Click>() && meaning.hasKey;
   if (!isKnown && isCarried(Selection::copied, into)) return true;
-  return selected && accessibility.pid(into) == selected->pid && isBrowser(reader_, into) &&
-         isCarried(Selection::selected, into);
+  return selected && reader_.accessibility().pid(into) == selected->pid && isCarried(Selection::selected, into);
+}
+
+/// The clipboard itself decides from now on who gets what an agent copied: nobody knows all ways to paste.
+void AgentCopies::keep(const Desktop::Clipboard::Copy& copy, bool isConcealed) {
+  if (copy.isPassword) return;
+  const std::optional<std::string> text = clipboard_.text();
+  if (!text || (!isConcealed && reader_.services().filter.veil(*text) == *text)) return;
+  const auto program = reader_.accessibility().application(copy.pid);
+  const bool isOpen = program && !isBrowser(reader_, *program);  // one page is not the other
+  {
+    Base::Monitor::Hold hold(monitor_);
+    kept_ = copy.at;
+  }
+  const auto now = [] { return Base::monotonicClock().now(); };
+  clipboard_.keepCopy([=, from = copy.pid, refused = refused_, isPersonsTurn = isPersonsTurn_](pid_t pid) {
+    constexpr double moment = 0.1, step = 0.01;  // until it is known that the person pressed something
+    if (pid == getpid() || (isOpen && pid == from)) return true;
+    // One that got nothing asks for other forms at once, and the person's next press is for another paste.
+    const bool isAgain = refused->pid == pid && now() < refused->at + moment;
+    if (isAgain ? isPersonsTurn(pid) : Base::within(moment, step, [&] { return isPersonsTurn(pid); })) return true;
+    refused->pid = pid;
+    refused->at = now();
+    return false;
+  });
 }
 
 /// Whether a drag could take out of its program or page what is selected there.
@@ -116,8 +144,11 @@ void AgentCopies::noteLast() {
     const auto program = reader_.accessibility().application(copy->pid);
     const auto field = program ? reader_.accessibility().focused(*program).value : std::nullopt;
     const bool isConcealed = field && reader_.accessibility().readContents(*field).concealed;
-    Base::Monitor::Hold hold(monitor_);
-    copies_[which] = {copy->at, isConcealed};
+    {
+      Base::Monitor::Hold hold(monitor_);
+      copies_[which] = {copy->at, isConcealed};
+    }
+    if (which == Selection::copied) keep(*copy, isConcealed);
   }
   Base::Monitor::Hold hold(monitor_);
   began_ = now;

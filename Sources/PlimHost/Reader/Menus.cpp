@@ -151,7 +151,7 @@ void refuseUnforeseen(const MenuItem& item, const MenuPath& path) {
   const PlimCore::MenuChoice choice = choiceOf(item);
   const PlimCore::MenuChoice told{path.back()};
   const bool isAsked = told.ends() || told.closes() || !PlimCore::Actor::isAgentsCall();
-  if (isAsked || !(choice.ends() || choice.closes() || choice.meaning().pastes)) return;
+  if (isAsked || !(choice.ends() || choice.closes())) return;
   const std::string key = PlimCore::MenuEntry::shortcutText(item.key, item.modifiers);
   throw PlimCore::AgentError(nameOf(path) + " is " + Base::replaced(key, "cmd+", "ctrl+") +
                              ", which the person may have to agree to: press that key. Nothing was chosen");

@@ -126,8 +126,8 @@ bool dropsLink(AXReader& reader, const Action& action, const std::vector<Desktop
 bool isBrowser(AXReader& reader, const Desktop::Element& element) {
   const Desktop::App app = reader.owner(element);
   if (app.browses) return true;
-  // One that was unpacked from an archive has no menu entry. An agent's own is none of the person's.
-  const bool isUnknown = app.id.starts_with("pid ") && !reader.services().isAgents(app.pid.value_or(0));
+  // One that was unpacked from an archive has no menu entry, or one of the person's own. An agent's is none of theirs.
+  const bool isUnknown = !app.isVouched && !reader.services().isAgents(app.pid.value_or(0));
   const bool draws = reader.accessibility().drawsPages(element);
   return (isUnknown && draws) || ((isUnknown || draws) && isOfWeb(pageOf(reader, element)));
 }

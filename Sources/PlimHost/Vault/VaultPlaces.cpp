@@ -26,6 +26,39 @@ Place unavailable(const std::string& id, const Phrase& title, const std::string&
   return {id, title, std::make_shared<UnavailableVault>(title, [why] { throw std::runtime_error(why); })};
 }
 
+/// The separate vault while its key waits for the person's password. It opens with the first use after that.
+class LateInputVault : public SecretStore, public PlimCore::SecretCreationStore {
+ public:
+  explicit LateInputVault(Phrase place) : place_(std::move(place)) {}
+
+  Phrase place() const override { return place_; }
+  std::vector<PlimCore::KeptSecret> items() override { return opened().items(); }
+  std::optional<std::string> value(const std::string& name) override { return opened().value(name); }
+  std::map<std::string, std::string> allValues() override { return opened().allValues(); }
+  void doAsOne(const Steps& steps) override { opened().doAsOne(steps); }
+
+  bool supportsSecretCreation() const override { return true; }
+  PlimCore::SecretCreationReceipt createSecret(const std::string& value, const PlimCore::VaultItem& item,
+                                               const std::string& storeID, const std::string& operationID) override {
+    return opened().createSecret(value, item, storeID, operationID);
+  }
+  std::optional<PlimCore::SecretCreationReceipt> creationEvidence(const std::string& name, const std::string& storeID,
+                                                                  const std::string& operationID) override {
+    return opened().creationEvidence(name, storeID, operationID);
+  }
+
+ private:
+  KeychainStore& opened() {
+    Base::Monitor::Hold hold(monitor_);
+    if (!store_) store_ = VaultInputSetup::read().value().store;
+    return *store_;
+  }
+
+  const Phrase place_;
+  Base::Monitor monitor_;
+  std::shared_ptr<KeychainStore> store_ GUARDED_BY(monitor_);
+};
+
 /// The separate vault for what agents have the person type, when it is registered or the person chose it.
 void addInput(std::vector<Place>& places, const std::string& chosen) {
   using PlimVault::PinnedKeychain::Failure;
@@ -37,6 +70,11 @@ void addInput(std::vector<Place>& places, const std::string& chosen) {
     if (const auto found = VaultInputSetup::read(patience)) {
       return places.push_back({id, phrase("%@ · %@", title, found->manifest.keychain.path), found->store});
     }
+  } catch (const Failure& failure) {
+    why = std::current_exception();
+    if (failure.kind == Failure::Kind::locked)
+      return places.push_back({id, title, std::make_shared<LateInputVault>(title)});
+    logLine("vault: independent input registration unavailable: " + std::string(failure.what()));
   } catch (const std::exception& error) {
     logLine("vault: independent input registration unavailable: " + std::string(error.what()));
     why = std::current_exception();

@@ -175,10 +175,7 @@ void KeyboardWatch::follow() {
     Base::Monitor::Hold hold(monitor_);
     if (std::exchange(hasAgents_, true)) return;
   }
-  deciding_.start([this] {
-    guardKeys();
-    services_.apps.installed();  // read for the first time that takes long, and a key of the person may wait for it
-  });
+  deciding_.start([this] { guardKeys(); });
 }
 
 bool KeyboardWatch::hasAgents() const {
@@ -187,6 +184,16 @@ bool KeyboardWatch::hasAgents() const {
 }
 
 double KeyboardWatch::touched(uint32_t window) const { return activity_.last({Deed::uses}, window); }
+
+bool KeyboardWatch::isPersonsTurn(pid_t pid) const {
+  const std::optional<Desktop::App> app = services_.apps.ofPid(pid);
+  if (!app) return lastPress() > activity_.last({Deed::works, Deed::runs});  // a command, as in a terminal
+  double touch = Activity::never;
+  for (const Desktop::Window& each : services_.windows.windows(false)) {
+    if (each.pid == pid) touch = std::max(touch, touched(each.number));
+  }
+  return touch > activity_.last({Deed::works}, app->id);
+}
 
 bool KeyboardWatch::hasTaken(const std::string& app) const {
   const double taken = activity_.last({Deed::takes}, app);
@@ -234,7 +241,7 @@ void KeyboardWatch::activeIs(uint32_t window) {
   if (std::optional<Change> change = changeTo(window, now, facts)) {
     const bool mayWrite = facts.last && facts.last != HandUse::picks;
     if (mayWrite && hasAgents() && !isRaised(window)) services_.input.keepOut(window, 0);
-    decide(*change, facts, now);
+    if (decide(*change, facts, now)) return;  // their own is on its way, and tells so itself
   }
   if (window) guardKeys();  // none is active while one comes up
 }
@@ -287,8 +294,9 @@ std::optional<KeyboardWatch::Change> KeyboardWatch::changeTo(uint32_t window, do
   return Change{window, home_, left.app, left.window};
 }
 
-/// Until then nothing that the person does says where they are at work.
-void KeyboardWatch::decide(Change change, WindowFacts facts, double since) {
+/// Until then nothing that the person does says where they are at work. Whether it goes back, which takes a while: the
+/// next one may come up meanwhile.
+bool KeyboardWatch::decide(Change change, WindowFacts facts, double since) {
   const std::string left = change.app;
   facts = factsOf(change, facts);
   const Whose whose = whoseIs(facts);
@@ -299,18 +307,25 @@ void KeyboardWatch::decide(Change change, WindowFacts facts, double since) {
   if (!isNext && !(isAgents && facts.last && !isApart)) {
     Base::Monitor::Hold hold(monitor_);
     isDeciding_ = false;
-    if (active_ != change.window) return;
+    if (active_ != change.window) return false;
     if (whose == Whose::person) home_ = active_;
     if (whose == Whose::person && facts.isChosen && facts.last == HandUse::picks) goesTo(active_);
-    if (!isAgents) return;
+    if (!isAgents) return false;
     kept_ = change;  // the person rests, and may look at what the agent does there
-    if (isApart || lastPress() <= since || lastUse() == HandUse::picks) return;
+    if (isApart || lastPress() <= since || lastUse() == HandUse::picks) return false;
   }
-  const bool isBack = bringBack(change);  // they write, or did so just now
-  Base::Monitor::Hold hold(monitor_);
-  isDeciding_ = false;
-  // Their next key may come before anybody tells so.
-  if (isBack && !kept_ && active_ == change.window) active_ = change.home;
+  keepHome(change);  // they write, or did so just now
+  {
+    Base::Monitor::Hold hold(monitor_);
+    isDeciding_ = false;
+    if (!kept_ && active_ == change.window) active_ = change.home;  // their next key may come before anybody tells so
+  }
+  deciding_.start([this, change] {
+    if (restore(change.home)) return;
+    Base::Monitor::Hold hold(monitor_);  // their next key tries again
+    if (!kept_ && active_ == change.home) kept_ = change, active_ = change.window;
+  });
+  return true;
 }
 
 /// The person did something while their keys stay out of the active window. What they wrote on a keyboard of this
@@ -325,7 +340,7 @@ void KeyboardWatch::settle(const Change& kept, HandUse what) {
   if (what == HandUse::picks) {
     goes = underPointer() == kept.window;
   } else {
-    goes = !bringBack(kept);
+    goes = !bringBack(kept) && !services_.windows.window(kept.home);  // else the next key tries again
   }
   {
     Base::Monitor::Hold hold(monitor_);
@@ -346,7 +361,7 @@ void KeyboardWatch::guardKeys() {
   {
     Base::Monitor::Hold hold(monitor_);
     raised_ = 0;
-    if (kept_) kept = *kept_;
+    kept = kept_ ? *kept_ : Change{0, active_};  // others may just have come up
   }
   services_.input.keepOut(kept.window, kept.home);
 }
@@ -374,23 +389,30 @@ WindowFacts KeyboardWatch::factsOf(Change& change, WindowFacts facts) {
   facts.isOurs = !theirs || !its || its->pid <= 0 || isOurs(its->pid);
   if (facts.isOurs) return facts;
   facts.asked = askedFor(change.window);
-  facts.isOfNew = isJustStarted(*its);
-  facts.isOfStep = isOfAgentsStep(*theirs, *its);
+  const bool isCommands = facts.asked == WindowFacts::Asked::byCommand;
+  facts.isUncalled = isCommands && !isCalled(*theirs, *its);
+  facts.isOfNew = !isCommands && isJustStarted(*its);
+  facts.isOfStep = !isCommands && isOfAgentsStep(*theirs, *its);
   if (facts.last == HandUse::picks && !facts.isUnasked()) return facts;  // nothing else counts
 
-  const std::optional<Desktop::App> app = services_.apps.ofPid(its->pid), home = services_.apps.ofPid(theirs->pid);
-  const std::optional<std::string> worked = workedIn(its->pid);
-  change.app = worked ? *worked : app ? app->id : "pid " + std::to_string(its->pid);
-  facts.isOpened = isOpenedByPerson(*its);
+  const std::optional<Desktop::App> app = services_.apps.ofPid(its->pid);
+  change.app = app ? app->id : "pid " + std::to_string(its->pid);
   facts.isPointedAt = hasMovedInto(its->frame);
   facts.isBlocking = its->blocks(*theirs);
   facts.isLeft = !theirs->onScreen;
+  facts.isHandsOff = services_.policy.agentHandsOffApps.contains(change.app);
+  if (isCommands) return facts;  // the person's keys wait, and the rest takes time
+
+  if (const std::optional<std::string> worked = workedIn(its->pid)) {
+    change.app = *worked;
+    facts.hasWorked = true;
+  }
+  const std::optional<Desktop::App> home = services_.apps.ofPid(theirs->pid);
   facts.isInTerminal = home && home->terminal;
   facts.isSameProgram = its->pid == theirs->pid;
-  facts.isHandsOff = services_.policy.agentHandsOffApps.contains(change.app);
+  facts.isOpened = isOpenedByPerson(*its);
   facts.isDialog = Desktop::isDialog(its->number);
   facts.isOfCommand = System::isInAgentShell(its->pid) && isOnly(*its);
-  facts.hasWorked = worked.has_value();
   facts.hasRun = activity_.now() < activity_.last({Deed::runs}) + spans.command;
   return facts;
 }
@@ -403,6 +425,18 @@ WindowFacts::Asked KeyboardWatch::askedFor(uint32_t window) const {
   const double now = activity_.now(), asked = now - Desktop::secondsSince(*moment, now);
   if (asked < lastStart() - spans.unheard || asked > lastStart() + spans.tick) return Asked::other;
   return Desktop::tellsLastKey(window) ? Asked::byKey : Asked::byPress;
+}
+
+/// Whether the person's last press led to another window than their own, and to this one: by a click there or on a
+/// panel, or a shortcut. What has only just come up is not what they aimed at.
+bool KeyboardWatch::isCalled(const Desktop::Window& theirs, const Desktop::Window& its) {
+  const double now = activity_.now(), came = activity_.last({Deed::opens}, its.number);
+  if (came == Activity::never) activity_.note(Deed::opens, its.number);
+  if (now < came + spans.aim) return false;
+  const std::optional<Desktop::Point> pointer = services_.input.pointer();
+  Base::Monitor::Hold hold(monitor_);
+  if (!hasClicked_) return now < activity_.last({Deed::chooses}) + spans.click;
+  return pointer && (its.frame.contains(*pointer) || !theirs.frame.contains(*pointer));
 }
 
 /// Whether it comes up for the first time, in a program that a command of an agent has just started. Nobody can have
@@ -465,11 +499,16 @@ bool KeyboardWatch::isOpenedByPerson(const Desktop::Window& its) const {
   });
 }
 
-bool KeyboardWatch::bringBack(const Change& change) {
+/// Until their own has the keyboard, the person's first key takes it there.
+void KeyboardWatch::keepHome(const Change& change) {
   logLine(fmt::format("keyboard: a window of {} took it from the person at work; it goes back", change.app));
   activity_.note(Deed::takes, change.app);
   // A key that is held up goes home first: it would be lost where this takes the other window out of sight.
   services_.input.keepOut(change.window, change.home);
+}
+
+bool KeyboardWatch::bringBack(const Change& change) {
+  keepHome(change);
   return restore(change.home);
 }
 

@@ -70,6 +70,8 @@ class KeyboardWatch {
 
   /// When the person last did something in the window.
   double touched(uint32_t window) const;
+  /// Whether the person was the last to do something in the windows of that process.
+  bool isPersonsTurn(pid_t pid) const;
   /// Whether a window of the application took the keyboard from the person, who has been at work ever since. What an
   /// agent does there behind them may take it again.
   bool hasTaken(const std::string& app) const;
@@ -94,10 +96,11 @@ class KeyboardWatch {
   bool isElsewhere(uint32_t window) const;
   bool leaveClosed();
   std::optional<Change> changeTo(uint32_t window, double now, WindowFacts& facts);
-  void decide(Change change, WindowFacts facts, double since);
+  bool decide(Change change, WindowFacts facts, double since);
   bool hasClosed(const Change& change) const;
   void settle(const Change& kept, PlimCore::HandUse what);
   bool isDecided() const;
+  void keepHome(const Change& change);
   bool bringBack(const Change& change);
   void follow();
   bool hasAgents() const;
@@ -112,6 +115,7 @@ class KeyboardWatch {
 
   WindowFacts factsOf(Change& change, WindowFacts facts);
   WindowFacts::Asked askedFor(uint32_t window) const;
+  bool isCalled(const Desktop::Window& theirs, const Desktop::Window& its);
   bool isJustStarted(const Desktop::Window& its);
   bool isOfAgentsStep(const Desktop::Window& theirs, const Desktop::Window& its) const;
   std::optional<std::string> workedIn(pid_t pid) const;

@@ -41,6 +41,7 @@ struct WindowFacts {
   bool isDialog = false;    ///< and no document
   bool isNext = false;      ///< the manager chose it, as the person's own was closed
   // Agents.
+  bool isUncalled = false;   ///< what a command asked for, and the person did not go there
   bool isOfStep = false;     ///< one is in the midst of a step there, and the person has just clicked into their own
   bool isOfNew = false;      ///< the first window of a program that a command of theirs has just started
   bool isOfCommand = false;  ///< the only window of a program that a command started
@@ -48,7 +49,7 @@ struct WindowFacts {
   bool hasRun = false;       ///< a command runs, or has just run
 
   /// Whatever the person pressed, it was not for this.
-  bool isUnasked() const { return asked == Asked::byCommand || isNext || isOfNew || isOfStep; }
+  bool isUnasked() const { return isUncalled || isNext || isOfNew || isOfStep; }
 };
 
 /// It looks at nothing else.

@@ -268,7 +268,6 @@ void Session::begin(ngtcp2_conn* made, Handshake::Accept accept) {
 void Session::ready() {
   ngtcp2_conn* connection = connection_.get();
   if (!ngtcp2_conn_is_server(connection)) ngtcp2_conn_open_bidi_stream(connection, &stream_, nullptr);
-  ngtcp2_conn_set_keep_alive_timeout(connection, static_cast<uint64_t>(seat_.settings.idle / 3 * double(second)));
   // Around a datagram: the short header with the peer's id, the packet's number, the frame's head and the seal.
   const size_t around = 1 + ngtcp2_conn_get_dcid(connection)->datalen + 4 + 3 + 16;
   const uint64_t taken = ngtcp2_conn_get_remote_transport_params(connection)->max_datagram_frame_size;
@@ -306,7 +305,10 @@ void Session::read(const UDPSocket::Packet& packet) {
     const ngtcp2_addr& now = ngtcp2_conn_get_path(connection_.get())->remote;
     seat_.porter->move(*guest_, addressOf(*reinterpret_cast<const sockaddr_in*>(now.addr)));
   }
-  if (result == 0) return askAgain();
+  if (result == 0) {
+    isHeard_ = true;
+    return;
+  }
   if (result == NGTCP2_ERR_DRAINING) {
     const uint64_t code = closedWith(ngtcp2_conn_get_ccerr, connection_.get());
     return end(code ? fmt::format("the peer closed the link with the code 0x{:x}", code) : "the peer closed the link");
@@ -318,18 +320,27 @@ void Session::read(const UDPSocket::Packet& packet) {
 /// Each question that a silent peer leaves open doubles the library's wait for the next one, and with a full way
 /// nothing else is sent. A phone that is back from a tunnel would see nothing for as long again as it was away. It has
 /// just been heard, so the next question is asked now: the library's time goes ahead to it.
-void Session::askAgain() {
-  constexpr double patience = 1;
-  const double now = Base::monotonicClock().now(), waited = now - fullSince_;
-  if (waited < patience || now < askedAt_ + patience) return;
+bool Session::asksAgain() {
+  constexpr uint64_t patience = second;
+  const double now = Base::monotonicClock().now();
+  if (!isHeard_ || now - fullSince_ < 1 || now < askedAt_ + 1) return false;
+  const uint64_t next = ngtcp2_conn_get_expiry(connection_.get());
+  if (next == UINT64_MAX || next < this->now() + patience) return false;
+  isHeard_ = false;
   askedAt_ = now;
-  // The next question is at most about as far away as the first lies back, and silence as long as `idle` ends the link.
-  ahead_ += static_cast<uint64_t>(std::min(2 * waited, 0.9 * seat_.settings.idle) * double(second));
-  ngtcp2_conn_handle_expiry(connection_.get(), this->now());
+  ahead_ += next - this->now();
+  return ngtcp2_conn_handle_expiry(connection_.get(), this->now()) == 0;
 }
 
 void Session::write() {
   if (ended_ || !connection_) return;
+  do {
+    writeAll();
+  } while (!ended_ && asksAgain());
+  if (!ended_) closeIfSent();
+}
+
+void Session::writeAll() {
   const uint64_t now = this->now();
   streamBlocked_ = false;  // the peer may have made room since
   for (size_t room = ngtcp2_conn_get_send_quantum(connection_.get()); room > 0;) {
@@ -342,8 +353,12 @@ void Session::write() {
     room -= std::min(room, static_cast<size_t>(count));
   }
   ngtcp2_conn_update_pkt_tx_time(connection_.get(), now);
-  fullSince_ = leavesRoom(2) ? Loop::never : std::min(fullSince_, Base::monotonicClock().now());
-  closeIfSent();
+  const bool isFull = !leavesRoom(2);
+  fullSince_ = isFull ? std::min(fullSince_, Base::monotonicClock().now()) : Loop::never;
+  // The library asks nobody what became of datagrams. Where they fill the way, and all were lost, this does.
+  const double quiet = isFull ? 0.5 : seat_.settings.idle / 3;
+  if (established_)
+    ngtcp2_conn_set_keep_alive_timeout(connection_.get(), static_cast<uint64_t>(quiet * double(second)));
 }
 
 /// The next packet; its length, 0 when none may leave now, or an error. The stream and the datagrams take turns.
@@ -361,11 +376,11 @@ ngtcp2_ssize Session::writeOne(ngtcp2_path& path, uint64_t now) {
 /// The way is never filled. To the library a full one that loses packets is one that carries less, and on a network
 /// that always loses some it would soon use next to nothing of it. And it asks after lost packets only while some of
 /// the stream are among them, so datagrams leave room for one of those: else it would wait for ever once a way broke.
+/// What is the first to leave does so on the smallest way too.
 bool Session::leavesRoom(size_t packets) const {
   ngtcp2_conn_info way;
   ngtcp2_conn_get_conn_info(connection_.get(), &way);
-  const bool isFirst = way.bytes_in_flight == 0 && packets == 1;  // it goes on the smallest way too
-  return isFirst || way.bytes_in_flight + packets * maxPacket < way.cwnd;
+  return way.bytes_in_flight == 0 || way.bytes_in_flight + packets * maxPacket < way.cwnd;
 }
 
 bool Session::streamGoesOn() const { return stream_ >= 0 && !streamBlocked_ && outgoing_.waits() && leavesRoom(1); }

@@ -84,7 +84,8 @@ class Session final : public Connection, public std::enable_shared_from_this<Ses
   void ready();
   void received(std::string_view bytes, bool last);
   uint64_t now() const { return nanoseconds() + ahead_; }  ///< for the library, whose time never goes back
-  void askAgain();
+  void writeAll();
+  bool asksAgain();
   ngtcp2_ssize writeOne(ngtcp2_path& path, uint64_t now);
   bool leavesRoom(size_t packets) const;
   bool streamGoesOn() const;
@@ -108,6 +109,7 @@ class Session final : public Connection, public std::enable_shared_from_this<Ses
   bool hasNews_ = false;                 ///< the packet that is being read said something new, so it is the peer's
   std::atomic<double> heardAt_ = 0;
   double fullSince_ = Loop::never;  ///< no more may leave before the peer confirms some
+  bool isHeard_ = false;            ///< the peer, since it was last asked
   double askedAt_ = 0;              ///< whether the peer hears again, before its time
   uint64_t ahead_ = 0;              ///< of the clock, in the library's time
   Memory memory_;                   ///< of the connection

@@ -41,6 +41,7 @@ AgentDesktop::AgentDesktop(const Ground& ground, HostSecrets& secrets, PersonAns
         secrets.vault.lockWith(*desktop.session);
         // Programs that start after this show themselves to the host; keys that a crash left changed are put back.
         desktop.accessibility->trusted();
+        desktop.apps->installed();         // takes long for the first time, and a key of the person may wait for it
         desktop.clipboard->changeCount();  // from now on it knows who copied what
         if (desktop.input->allowed() && capture->allowed()) return;
         fmt::print("Agents cannot see or work this desktop. {}\n", say(screenAdvice(), PlimWords::Lang::en));

@@ -30,14 +30,13 @@ std::shared_ptr<VaultGate> lockOf(const Policy& policy) {
   return std::make_shared<VaultGate>(lock.on, lock.idle, Base::bootClock());
 }
 
-/// Whether it waits for the person's password.
+/// Whether a vault waits for the person's password.
 bool isSealed(const System::Keychain& keychain) {
   try {
     keychain.items();
-    return false;
-  } catch (const System::KeychainProblem&) {
-    return System::KeychainKeys::own().waits();
+  } catch (const System::KeychainProblem&) {  // whoever reads it says why it cannot be read
   }
+  return System::KeychainKeys::own().waits();
 }
 
 /// What the filter has to know of the vault; from then on the store keeps the digests in step itself. False when it
@@ -123,7 +122,7 @@ void followValues(const HostVault& vault, const Policy& policy, double lookEvery
   const System::Limit early = System::Limit::in(lookEvery);
   System::Limit next = System::Limit::in(lookEvery / 12);
   constexpr double forKey = 2;  // seconds until it is looked again whether the vault opened
-  bool isInKeyring = false;
+  int tries = 10;               // to bring the key into the keyring, which may open a while after the login, or never
   for (bool isRead = false, isFirst = true; !Base::currentStop().stop_requested(); isFirst = false) {
     watch.begin();
     const bool isBlind = isSealed(*vault.keychain);  // before it is read: with the key that comes now nothing was yet
@@ -136,7 +135,7 @@ void followValues(const HostVault& vault, const Policy& policy, double lookEvery
     if (vault.sight->set(isBlind)) changed();
     watch.wait(isBlind ? System::Limit::in(forKey) : next);
     if (isBlind || !next.passed()) continue;
-    if (!isInKeyring) isInKeyring = System::KeychainKeys::own().share();
+    if (tries > 0) tries = System::KeychainKeys::own().share() ? 0 : tries - 1;
     if (isRead && isShared(vault)) isRead = lookAtShared(shared, vault);
     next = System::Limit::in(isRead || early.passed() ? lookEvery : lookEvery / 12);
   }

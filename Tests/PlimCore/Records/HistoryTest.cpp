@@ -74,6 +74,17 @@ TEST(AgentDeeds, KeepTheNewest) {
   EXPECT_EQ(AgentDeed::outcomeOf({Admission::StillAsking()}, false), AgentDeed::Outcome::asking);
 }
 
+TEST(AgentDeeds, TellWhetherAnAgentMayHaveBeenAtWork) {
+  FakeClock clock(50);
+  PlainFilter filter;
+  const std::vector<AgentDeed> saved = {deed(2000), deed(1000)};
+  const AgentDeeds whole(3, clock, filter, saved), cut(2, clock, filter, saved);
+  EXPECT_TRUE(whole.mayHaveWorked(1030));
+  EXPECT_FALSE(whole.mayHaveWorked(1500));
+  EXPECT_FALSE(whole.mayHaveWorked(500));
+  EXPECT_TRUE(cut.mayHaveWorked(500)) << "it is forgotten";
+}
+
 TEST(AgentDeeds, HoldNoKnownSecret) {
   FakeClock clock(50);
   PlainFilter filter(std::map<std::string, std::string>{{"hunter2", "{{secret:1}}"}});

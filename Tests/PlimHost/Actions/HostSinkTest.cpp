@@ -590,9 +590,39 @@ TEST_F(HiddenPIN, IsNotCarriedIntoAPageByAMenu) {
   EXPECT_TRUE(eventually([&] { return clipboard->changeCount() > before; }));
   menuOn(box);
   EXPECT_EQ(refusal({Action::Key{{"down", {}}}}), "");
-  EXPECT_THAT(refusal({Action::Key{{"p", {}}}}), HasSubstr("could paste it"));
-  EXPECT_THAT(refusal({Action::Type{"p"}}), HasSubstr("could paste it"));
+  EXPECT_THAT(refusal({Action::Key{{"p", {}}}}), HasSubstr("Nothing was"));
+  EXPECT_EQ(value(box), "");
   EXPECT_EQ(refusal({Action::Key{{"escape", {}}}}), "");
+}
+
+/// Nobody knows all ways to paste. This menu tells no shortcut.
+TEST_F(HiddenPIN, StaysInItsProgramWhateverPastesIt) {
+  const auto bound = PlimCore::Actor::current.with(agent);
+  TestApp editor("mousepad", {"--disable-server"});
+  bringToFront(editor);
+  const std::string text = id(editor, "AXTextArea");
+  write("Tide-q7w2x9 opens it");
+  copyAll();
+  TestApp other("zenity", {"--entry"});
+  bringToFront(other);
+  const std::string field = id(other, "AXTextField");
+  const auto refusal = refusalIn(other);
+  EXPECT_EQ(refusal({Action::Click{element(field), PlimCore::MouseButton::right, 1}}), "");
+  EXPECT_THAT(refusal(clickOn(shown("AXMenuItem", "Paste"))), HasSubstr("Nothing was pasted"));
+  EXPECT_EQ(value(field), "");
+
+  bringToFront(editor);
+  press("end");
+  press("v");
+  EXPECT_TRUE(eventually([&] { return length(text) == 40; })) << "it is where it came from";
+
+  bringToFront(other);
+  EXPECT_TRUE(eventually([&] {
+    keyboard.personDid(PlimCore::HandUse::writes, Base::monotonicClock().now());
+    return keyboard.isPersonsTurn(other.pid());
+  }));
+  keys({"ctrl+v"});
+  EXPECT_TRUE(eventually([&] { return value(field) == "Tide-q7w2x9 opens it"; })) << "theirs goes anywhere";
 }
 
 /// It may show what agents do not see. The person's own goes anywhere.

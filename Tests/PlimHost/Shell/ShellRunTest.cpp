@@ -154,6 +154,13 @@ TEST_F(ShellRunTest, KnowsOfACommandFromItsStartUntilAllOfItHasEnded) {
   EXPECT_TRUE(ShellRun::hasRun(60)) << "what changed a minute ago may be its doing";
 }
 
+/// A warning that nobody reads would end an application with the person's work in it.
+TEST_F(ShellRunTest, WhatRunsOnMayWrite) {
+  const Base::Path done = Base::homeFolder() / "done";
+  EXPECT_EQ(run("(sleep 0.5; echo late && echo late >&2 && touch " + done.string() + ") &").exitCode, 0);
+  EXPECT_TRUE(eventually([&] { return std::filesystem::exists(done); }));
+}
+
 /// An application may hold unsaved work.
 TEST_F(ShellRunTest, LeavesThePersonWhatWasOpenedForThem) {
   policy.agentShellKillGrace = 0.2;

@@ -3,14 +3,17 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "Base/Text/Coding.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Filter/Around.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Vault/MemoryStore.h"
 #include "PlimCore/Vault/VaultValue.h"
 #include "PlimHost/Vault/VaultFile.h"
+#include "PlimHost/VaultInput/VaultInputSetup.h"
 #include "PlimVault/Keychain/PinnedKeychain.h"
 #include "System/Keychain/Keychain.h"
+#include "System/Keychain/KeychainKeys.h"
 
 namespace plim_host {
 namespace {
@@ -98,6 +101,33 @@ TEST_F(VaultPlacesTest, UsesNoOtherPlaceThanTheChosenOne) {
   }
   file(R"({"place": "vault-input"})");
   EXPECT_THROW(store()->items(), PlimVault::PinnedKeychain::Failure);
+}
+
+/// As after a login with a finger: its key comes once the person has typed their password.
+TEST_F(VaultPlacesTest, TheSeparateVaultOpensLateToo) {
+  struct Keyring : System::KeychainKeys::Safe {
+    std::optional<std::string> find(const std::string&) override { return text; }
+    void add(const std::string&, const std::string&) override {}
+    std::string text;
+  };
+  const Base::Path path = Base::homeFolder() / "input.plim-keychain",
+                   folder = System::Keychain::standardFile().parent_path();
+  System::Keychain(path).make();
+  VaultInputSetup::registerKeychain(path);
+  const std::string id = Base::readFile(path).value().substr(16, 16);
+  const auto keyring = std::make_shared<Keyring>();
+  System::KeychainKeys keys(folder, "now", keyring);
+  keyring->text = Base::hex(keys.key(id)) + " before";
+  keys.open("password", true);
+
+  file(R"({"place": "vault-input"})");
+  const auto late = store();
+  EXPECT_ANY_THROW(late->items());
+  EXPECT_TRUE(System::KeychainKeys::own().waits());
+  EXPECT_TRUE(System::KeychainKeys::own().open("password", true));
+  late->keep("value-one", PlimCore::KeptSecret::value("a").item);
+  EXPECT_EQ(late->value("a"), "value-one");
+  std::filesystem::remove(path);
 }
 
 TEST_F(VaultPlacesTest, ReadsThePersonsChoices) {

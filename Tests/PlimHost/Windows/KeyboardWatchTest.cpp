@@ -139,6 +139,32 @@ TEST_F(KeyboardWatchTest, WhatACommandOpensInAProgramThatRunsTakesNoKeyboardEith
   }
 }
 
+/// Also before they have done anything there.
+TEST_F(KeyboardWatchTest, WhoGoesToWhatACommandOpenedStaysThere) {
+  const uint32_t open = editors.emplace_back("mousepad").window().number;
+  ASSERT_TRUE(eventually([&] { return keyboard.goTo(theirs) && active() == theirs; }));
+  const KeyboardWatch::Command command = keyboard.commandStarts();
+  System::Environment environment = System::ownEnvironment();
+  environment["DESKTOP_STARTUP_ID"] = command.startupID;
+  System::run("mousepad", {"--opening-mode=window"}, {.environment = environment});
+  uint32_t its = 0;
+  ASSERT_TRUE(eventually([&] {
+    for (const Desktop::Window& each : windows->windows(true)) {
+      if (each.pid == editors.back().pid() && each.number != open) its = each.number;
+    }
+    return its != 0;
+  }));
+  person(HandUse::writes);
+  ASSERT_TRUE(eventually([&] { return active() == theirs; }));
+  Base::pause(Base::monotonicClock(), 1.5);
+  keyboard.presses({.kind = Desktop::PersonInput::Kind::holds});  // Alt+Tab
+  person(HandUse::picks);
+  windows->raise(its);
+  EXPECT_FALSE(Base::within(1, 0.01, [&] { return active() != its; }));
+  person(HandUse::writes);
+  EXPECT_TRUE(keyboard.isPersons(its));
+}
+
 /// As a new sheet does that an office program makes behind: some managers put it above, without the keyboard.
 TEST_F(KeyboardWatchTest, WhatComesUpBehindDoesNotCoverTheWindowInWhichThePersonWrites) {
   const uint32_t sheet = editors.emplace_back("xterm").window().number;

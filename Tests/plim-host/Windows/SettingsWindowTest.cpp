@@ -114,7 +114,7 @@ TEST_F(SettingsWindowTest, KeepsWhatWasTypedUntilItIsTaken) {
   const auto field = [&] { return element(settings, "AXTextField", "열쇠를 청할 컴퓨터 적기"); };
   accessibility->setFocused(field().element);
   keys({"x", "Return"});
-  element(settings, "AXStaticText", "이름과 주소를 빈칸으로 나누어 써 주세요");
+  element(settings, "AXUnknown", "이름과 주소를 빈칸으로 나누어 써 주세요");  // a notice, which is read out
   EXPECT_EQ(field().properties.value, "x");
 }
 

@@ -53,6 +53,18 @@ void nameControls(QWidget& row, const std::vector<std::string>& about, const std
   }
 }
 
+void readWhenShown(QWidget& notice) {
+  class Notice : public QAccessibleWidget {
+   public:
+    explicit Notice(QWidget* notice) : QAccessibleWidget(notice, QAccessible::Notification) {}
+    QString text(QAccessible::Text kind) const override {
+      const auto* label = qobject_cast<const QLabel*>(widget());
+      return kind == QAccessible::Name && label ? label->text() : QAccessibleWidget::text(kind);
+    }
+  };
+  speakAs(notice, [&notice] { return new Notice(&notice); });
+}
+
 void readOut(QWidget& widget, const std::vector<std::string>& texts) {
   QStringList all;
   for (const std::string& each : texts) all.append(toQt(each));

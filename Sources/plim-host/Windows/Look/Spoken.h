@@ -13,6 +13,9 @@ namespace plim_host {
 /// Where one holds the other, the last call tells.
 void nameControls(QWidget& row, const std::vector<std::string>& about, const std::string& explained = {});
 
+/// It is read out as it comes into sight: its name, or the text of a label.
+void readWhenShown(QWidget& notice);
+
 /// The keyboard gets to something that only tells, so that it is read out: all of these texts.
 void readOut(QWidget& widget, const std::vector<std::string>& texts);
 

@@ -45,7 +45,7 @@ class QuestionCard::LongText : public ScrollPage {
 
 QuestionCard::QuestionCard(const MenuPage::Question& question, int width, Answer answer)
     : question_(question), answer_(std::move(answer)) {
-  speakAs(*this, [this] { return new QAccessibleWidget(this, QAccessible::Notification); });  // it has just come
+  readWhenShown(*this);
   std::string all = question.text;
   for (const std::string* each : {&question.command, &question.value, &question.said, &question.note}) {
     if (!each->empty()) all += "\n" + *each;

@@ -13,6 +13,7 @@
 #include "plim-host/Windows/Look/Picks.h"
 #include "plim-host/Windows/Look/Questions.h"
 #include "plim-host/Windows/Look/Secrets.h"
+#include "plim-host/Windows/Look/Spoken.h"
 #include "plim-host/Windows/Look/Symbols.h"
 #include "plim-host/Windows/Look/Texts.h"
 #include "plim-host/Windows/Look/WholeControl.h"
@@ -103,6 +104,7 @@ class TextField : public QWidget {
                                [this] { save(); });
     problem_ = wrapped("", {.pixels = 12, .color = Shade::amber});
     problem_->setFixedWidth(fieldWidth);
+    readWhenShown(*problem_);
     problem_->hide();
     line->addWidget(text_);
     line->addWidget(save_);

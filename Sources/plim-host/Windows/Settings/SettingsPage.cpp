@@ -1,6 +1,7 @@
 #include "plim-host/Windows/Settings/SettingsPage.h"
 
 #include "plim-host/Windows/Look/Panels.h"
+#include "plim-host/Windows/Look/Spoken.h"
 #include "plim-host/Windows/Look/Symbols.h"
 #include "plim-host/Windows/Look/Texts.h"
 
@@ -19,6 +20,8 @@ QWidget* noteCard(const std::string& note) {
   mark->setPixmap(symbol("info", 16, Shade::text));
   line->addWidget(mark, 0, Qt::AlignTop);
   line->addWidget(wrapped(note), 1);
+  card->setAccessibleName(toQt(note));
+  readWhenShown(*card);
   return card;
 }
 

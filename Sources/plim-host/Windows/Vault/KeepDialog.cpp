@@ -7,6 +7,7 @@
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/Questions.h"
 #include "plim-host/Windows/Look/Secrets.h"
+#include "plim-host/Windows/Look/Spoken.h"
 #include "plim-host/Windows/Look/Texts.h"
 
 namespace plim_host {
@@ -80,6 +81,7 @@ KeepDialog::KeepDialog(std::shared_ptr<const KeepForm> form) : form_(std::move(f
 
   problem_ = paragraph("");
   setType(*problem_, {.color = Shade::amber});
+  readWhenShown(*problem_);
   problem_->hide();
   content->addWidget(problem_);
   const DialogButtons buttons = addButtons(

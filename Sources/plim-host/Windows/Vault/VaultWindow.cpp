@@ -74,6 +74,7 @@ QWidget* VaultWindow::detailColumn() {
   auto* content = column(side, 0, 0);
   problem_ = wrapped("", {.color = Shade::amber});
   problem_->setContentsMargins(20, 16, 20, 0);
+  readWhenShown(*problem_);
   problem_->hide();
   content->addWidget(problem_);
   content->addWidget(detail_ = new QStackedWidget, 1);
