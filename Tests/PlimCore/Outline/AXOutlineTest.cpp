@@ -194,6 +194,10 @@ TEST_F(Outline, SaysOnceThatManyHaveNoName) {
   const std::string text = write(palette);
   EXPECT_EQ(std::ranges::count(text, '\n'), 12);
   EXPECT_TRUE(text.ends_with(" e13 AXRow and 28 more without a name, up to e41")) << text;
+  AXNode off = palette;
+  for (AXNode& each : off.children) each.enabled = false;
+  off.children.back().enabled = true;
+  EXPECT_TRUE(write(off).ends_with(" e13 AXRow disabled and 27 more without a name, up to e40\n e41 AXRow"));
 }
 
 TEST_F(Outline, LeavesOutTheEmptyCellsOfASheet) {
