@@ -181,7 +181,8 @@ class WebSocket::Connection {
         return 0;
       case LWS_CALLBACK_EVENT_WAIT_CANCELLED:
         // One that is still being made is closed at once.
-        if (ends_ && !open_ && socket_) library().set_timeout(socket_, PENDING_TIMEOUT_CLOSE_ACK, LWS_TO_KILL_SYNC);
+        if (ends_ && !open_ && !closed_ && socket_)
+          library().set_timeout(socket_, PENDING_TIMEOUT_CLOSE_ACK, LWS_TO_KILL_SYNC);
         closed_ = closed_ || (ends_ && !open_ && !socket_);
         askToWrite();
         return 0;
