@@ -29,6 +29,8 @@ function reaches(e, hit) {
   const label = hit.closest('label'), its = e.closest('label');
   if (label && label.control && (label.control === e || holds(label, e))) return true;
   if (its && its.control === hit) return true;
+  const code = e.closest('[role=code]');  // its lines lie over the field that takes the keys
+  if (code && holds(code, hit)) return true;
   const through = getComputedStyle(e).pointerEvents === 'none';
   if (through && e.ownerSVGElement) {  // words of a drawing, which leave a press to the shape that they stand on
     let shape = around(e);

@@ -35,6 +35,26 @@ std::string shortest(std::string_view name, const std::vector<Piece>& all) {
   return std::string(name);
 }
 
+/// Counts the cells of a row that show nothing between what does, so that its columns can be told.
+class EmptyCells {
+ public:
+  explicit EmptyCells(const AXNode& row) {
+    for (const AXNode& each : row.children) {
+      if (each.role == "AXCell") begins_.push_back(each.handle);
+    }
+  }
+  size_t before(int64_t handle) {
+    const auto cell = static_cast<size_t>(std::ranges::upper_bound(begins_, handle) - begins_.begin());
+    const size_t empty = cell > last_ ? cell - last_ - 1 : 0;
+    last_ = std::max(last_, cell);
+    return empty;
+  }
+
+ private:
+  std::vector<int64_t> begins_;
+  size_t last_ = 0;  ///< counted from 1
+};
+
 }  // namespace
 
 bool RowLine::join(std::span<const AXRow> lines, std::span<const AXNode* const> nodes, AXRow& row) {
@@ -47,9 +67,11 @@ bool RowLine::join(std::span<const AXRow> lines, std::span<const AXNode* const> 
     return false;
   }
   std::string text = lines.front().text, whole = text;
+  EmptyCells empty(*nodes.front());
   for (size_t i = 1; i < pieces.size(); i++) {
     const Piece& its = pieces[i];
-    const std::string_view between = i == 1 ? ": " : " | ";
+    std::string between = i == 1 ? ": " : " | ";
+    for (size_t count = empty.before(nodes[i]->handle); count > 0; count--) between += "| ";
     const bool isControl = traitsOf(its.role).control && its.role != "AXCell";
     const bool isPressed = isControl || !nodes[i]->actions.empty();
     const bool hasRole = its.name.empty() || (isControl ? its.role != "AXLink" && its.role != "AXButton"

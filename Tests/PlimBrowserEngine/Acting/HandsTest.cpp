@@ -570,6 +570,10 @@ TEST_F(HandsTest, PressesAnEmptyLine) {
     <pre>&#8203;</pre></div>)html");
   browser->click(find("\u200B"), PlimCore::MouseButton::left, 1);
   EXPECT_EQ(title(), "in");
+  show(R"html(<title>-</title><div role=code style="position:relative;height:60px" onmousedown="document.title = 'in'">
+    <textarea aria-label=Script></textarea><div style="position:absolute;inset:0">return</div></div>)html");
+  click("Script");
+  EXPECT_EQ(title(), "in");
 }
 
 TEST_F(HandsTest, HoldsTheKeysOfAShortcut) {

@@ -52,6 +52,10 @@ TEST(CommandLeave, AsksThePersonWhereAnAgentMayHaveRunACommand) {
       {.program = "/usr/bin/perl", .arguments = {"-e", client, PlimCore::PlimFolder::path() / "command-line"}});
   EXPECT_EQ(other.wait({}), System::Exit{0});
   EXPECT_EQ(asked, "three;four;") << "what another program calls a command is shown to nobody";
+  restarts = true;
+  const System::Finished newer =
+      System::run("/usr/bin/perl", {"-e", client, PlimCore::PlimFolder::path() / "command-line"});
+  EXPECT_NE(newer.output.find("anew"), std::string::npos) << "a build that took this one's place";
   Base::tellWrites({});
 
   isAgents = false;
