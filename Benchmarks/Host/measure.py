@@ -151,6 +151,28 @@ def measure_action(table, name, act):
     table.add("  its readings to the same made bare", median(ratios), most=1.3)
 
 
+def questions(table, program):
+    """How often a program is asked something for a step in its text: what each new guard or look adds shows here."""
+    editor = subprocess.Popen(["mousepad", "--disable-server"], stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+    try:
+        with running(program) as host:
+            agent = Agent(host.port)
+            seen = agent.until("observe")
+            while "AXTextArea" not in seen["outline"]:
+                seen = agent.call("observe")
+            text = next(line.split()[0] for line in seen["outline"].splitlines() if "AXTextArea" in line)
+            for what, most, arguments in (
+                    ("click", 700, {"target": {"element": f"{seen['snapshot']}.{text}"}}),
+                    ("type", 150, {"text": "hello", "app": seen["bundle_id"]})):
+                with Listener() as listener:
+                    agent.call(what, **arguments, observe=False)
+                table.add(f"questions for a step in a text: {what}", len(listener.questions), most=most)
+            agent.close()
+    finally:
+        editor.kill()
+        editor.wait()
+
+
 def phone(table, program):
     watcher = Watcher()
     with running(program):
@@ -217,7 +239,8 @@ def vault(table, _):
         table.add(what, json.loads(run.stdout)["benchmarks"][0]["real_time"], " ms", most=most)
 
 
-PARTS = {"start": start, "calls": calls, "outline": outline, "actions": actions, "phone": phone, "rest": rest, "vault": vault}
+PARTS = {"start": start, "calls": calls, "outline": outline, "actions": actions, "questions": questions,
+         "phone": phone, "rest": rest, "vault": vault}
 
 
 def main():

@@ -117,6 +117,15 @@ int main(int count, char** arguments) {
     asks->selectFile("old.txt");
     asks->show();
   }
+  // With "silent", one of which nothing is told.
+  QRasterWindow silent;
+  if (count > 1 && arguments[1] == std::string_view("silent")) {
+    silent.setTitle("Silent");
+    silent.setFlags(Qt::Dialog);
+    silent.setTransientParent(window.windowHandle());
+    silent.resize(200, 100);
+    QTimer::singleShot(500, &silent, [&] { silent.show(); });
+  }
   // With "open", one that asks which files to open, and has a name in its field that nobody chose.
   if (count > 1 && arguments[1] == std::string_view("open")) {
     auto* asks = new QFileDialog(&window, "Open files", QDir::homePath());

@@ -63,7 +63,7 @@ struct Habits {
   bool listsOtherWindows = false;    ///< some that are hidden, and not the dialogs that another toolkit makes for it
   bool mayTellNoActive = false;      ///< window, or not while a menu is open
   bool activeBehindDialogs = false;  ///< a window goes on calling itself so
-  bool focusesClosedRows = false;    ///< rows in a window that is not open go on calling themselves focused
+  bool focusesClosedRows = false;    ///< rows go on calling themselves focused where their list is not, or not open
   bool focusRaises = false;          ///< whoever gives an element the keyboard brings its window to the front
   bool tellsArmedButtons = false;    ///< those of a dialog that a key chose, a moment before they act
 

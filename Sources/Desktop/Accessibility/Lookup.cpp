@@ -186,9 +186,8 @@ Reply<std::optional<Element>> focusedWindow(Conversation& conversation, const El
 
 namespace {
 
-/// Whether an element lies in another window than the one with the keyboard. Office programs go on calling the text of
-/// a window behind focused. Lists of choices have windows of their own, and do
-/// not count.
+/// Whether an element lies in another window than the one with the keyboard, or in a list without it. Office programs
+/// go on calling the text of a window behind focused. Lists of choices have windows of their own, and do not count.
 bool isBehind(Conversation& conversation, const Reading& reading, const std::vector<Reading>& windows,
               const Element& active) {
   constexpr int mostLevels = 50;
@@ -197,6 +196,8 @@ bool isBehind(Conversation& conversation, const Reading& reading, const std::vec
       (role == "AXRow" || role == "AXCell") && habitsOf(conversation, reading.element).focusesClosedRows;
   if (windows.size() < 2 && !mayBeClosed) return false;
   Element element = reading.element;
+  const auto list = mayBeClosed ? parent(conversation, element).value : std::nullopt;
+  if (list && !read(conversation, *list, Detail::glance).properties.focused) return true;
   for (int i = 0; i < mostLevels; i++) {
     const auto its = std::ranges::find(windows, element, &Reading::element);
     if (its != windows.end()) return its->element != active && its->role != ATSPI_ROLE_WINDOW;

@@ -115,9 +115,13 @@ void RowWriter::visitFlowing(const AXNode& node, int depth, std::string_view sai
 /// Of many that say nothing but their role, as the colours of a palette, the last line stands for the rest.
 void RowWriter::put(AXRow row, const AXNode& node) {
   constexpr size_t most = 12;
-  const bool isNameless = row.text.find(' ') == row.text.npos;
-  const bool isAlike =
-      isNameless && alike_ > 0 && rows_.back().depth == row.depth && rows_.back().text.starts_with(row.text);
+  constexpr std::string_view off = " disabled";
+  const size_t end = row.text.ends_with(off) ? row.text.size() - off.size() : row.text.size();
+  const bool isNameless = row.text.find(' ') >= end;
+  const auto isLast = [&] {
+    return rows_.back().text == row.text || rows_.back().text.starts_with(row.text + " and ");
+  };
+  const bool isAlike = isNameless && alike_ > 0 && rows_.back().depth == row.depth && isLast();
   alike_ = isAlike ? alike_ + 1 : isNameless;
   if (alike_ <= most) {
     rows_.push_back(std::move(row));
@@ -152,7 +156,9 @@ void RowWriter::unwrap(Mark mark, std::string_view role, bool bare) {
   if (added == 2) {
     AXRow& outer = rows_[mark.rows];
     AXRow& inner = rows_.back();
-    if (inner.text.find(std::string_view(outer.text).substr(role.size())) == std::string::npos) return;
+    const std::string_view says = std::string_view(outer.text).substr(role.size());
+    const bool isNameless = !joins_ && says.starts_with(" #") && says.find(' ', 1) == says.npos;
+    if (!isNameless && inner.text.find(says) == std::string::npos) return;
     inner.depth = outer.depth;
     outer = std::move(inner);
     nodes_[mark.rows] = nodes_.back();

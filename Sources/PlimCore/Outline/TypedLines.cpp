@@ -76,4 +76,8 @@ std::optional<OtherLine> otherLine(std::string_view before, std::string_view aft
   return OtherLine{lines + 1, lineAround(bareText, same), lineAround(bareNow, begin + same)};
 }
 
+bool holdsLines(std::string_view text, std::string_view typed) {
+  return withoutEndBlanks(comparable(text)).find(withoutEndBlanks(comparable(typed))) != Text::npos;
+}
+
 }  // namespace PlimCore

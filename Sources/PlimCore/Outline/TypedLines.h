@@ -20,4 +20,7 @@ struct OtherLine {
 /// and blanks at the end of a line do not count at all.
 std::optional<OtherLine> otherLine(std::string_view before, std::string_view after, std::string_view typed);
 
+/// Whether the text holds the typed one so, where nobody knows what stood there before, as on the screen of a terminal.
+bool holdsLines(std::string_view text, std::string_view typed);
+
 }  // namespace PlimCore

@@ -8,9 +8,11 @@
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Actions/Action.h"
+#include "PlimCore/Actions/Actor.h"
 #include "PlimCore/Records/StepResult.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Shared/StillOpen.h"
+#include "PlimHost/Windows/OwnProgram.h"
 #include "PlimHost/Windows/WindowControl.h"
 #include "System/Processes/Programs.h"
 
@@ -104,6 +106,14 @@ void closeWindow(Desktop::Apps& apps, Desktop::Windows& windows, uint32_t number
     throw;
   }
   checkQuestion(true);
+}
+
+void quitApp(const SinkServices& services, const std::string& bundleID) {
+  std::optional<Desktop::App> app = services.apps.withId(bundleID);
+  if (!app || !app->pid) throw ActionFailed("app " + bundleID + " is not running");
+  refuseOurs(*app->pid);
+  if (const Desktop::Apps::Failure failure = services.apps.askToQuit(*app)) throw ActionFailed(*failure);
+  if (PlimCore::Actor::isAgentsCall()) awaitEnd(services.apps, services.windows, *app, services.policy);
 }
 
 }  // namespace plim_host

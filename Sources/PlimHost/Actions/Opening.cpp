@@ -1,15 +1,20 @@
 #include "PlimHost/Actions/Opening.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <map>
 
 #include "Base/Threads/Monitor.h"
 #include "Base/Time/Clock.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
+#include "PlimCore/Actions/Actor.h"
+#include "PlimCore/Files/FileShare.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimCore/Shared/Errors.h"
+#include "PlimHost/Files/FileDisk.h"
 #include "PlimHost/Reader/AXReader.h"
+#include "PlimHost/Reader/PageScripts.h"
 #include "PlimHost/Windows/KeyboardWatch.h"
 #include "PlimHost/Windows/ScreenOwner.h"
 
@@ -44,7 +49,13 @@ bool isOnItsWay(AXReader& reader, const Desktop::App& browser, const Titles& tit
 
 }  // namespace
 
-void openAddress(AXReader& reader, const KeyboardWatch& keyboard, const PlimCore::Action::OpenURL& address) {
+void openAddress(const SinkServices& services, const PlimCore::Action::OpenURL& address) {
+  if (isScript(address.url)) throw ActionFailed("that address is a script, which agents do not run in a browser");
+  FileDisk(services.policy).checkShown(address.url);
+  const std::optional<std::string> file = PlimCore::FileShare::fileOf(address.url);
+  if (file && !std::filesystem::exists(*file)) throw ActionFailed("there is no file " + *file + "; nothing was opened");
+  AXReader& reader = services.reader;
+  const KeyboardWatch& keyboard = services.keyboard;
   Desktop::Apps& apps = reader.services().apps;
   Desktop::Windows& windows = reader.services().windows;
   const std::optional<std::string> id = address.bundleID ? address.bundleID : apps.opener(address.url);
@@ -72,6 +83,27 @@ void openAddress(AXReader& reader, const KeyboardWatch& keyboard, const PlimCore
   const std::optional<Desktop::App> front = apps.front();
   const bool isInFront = front && front->pid == running->pid;
   if (!isInFront && !keyboard.hasTaken(*id)) apps.activate(*running->pid);
+}
+
+void openApp(const SinkServices& services, const std::string& bundleID) {
+  ScreenOwner(services.windows, services.apps).refuseOurApp(bundleID);
+  const std::optional<Desktop::App> running = services.apps.withId(bundleID);
+  if (running && PlimCore::Actor::isAgentsCall()) services.keyboard.comesUp(*running);
+  const Desktop::Apps::Failure failure = services.apps.open(bundleID);
+  // Else it is there, behind the person's window.
+  if (failure && !services.keyboard.hasTaken(bundleID)) throw ActionFailed(*failure);
+}
+
+std::optional<std::string> startedBy(Desktop::Apps& apps, const PlimCore::Action& action) {
+  if (const auto* open = action.as<PlimCore::Action::OpenURL>()) {
+    const std::optional<std::string> opener = open->bundleID ? open->bundleID : apps.opener(open->url);
+    return opener ? apps.newCommand(*opener) : std::nullopt;
+  }
+  const auto* open = action.as<PlimCore::Action::OpenApp>();
+  const auto* focus = action.as<PlimCore::Action::FocusApp>();
+  if (!open && !focus) return std::nullopt;
+  const std::string& app = open ? open->bundleID : focus->bundleID;
+  return apps.withId(app) ? std::nullopt : apps.newCommand(app);  // one that runs is only brought up
 }
 
 }  // namespace plim_host

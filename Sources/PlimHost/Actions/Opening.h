@@ -1,14 +1,18 @@
 #pragma once
 
-#include "PlimCore/Actions/Action.h"
+#include <optional>
+#include <string>
+
+#include "PlimHost/Actions/SinkServices.h"
 
 namespace plim_host {
 
-class AXReader;
-class KeyboardWatch;
-
+/// Throws an AgentError when it cannot be opened, as all of these.
+void openApp(const SinkServices& services, const std::string& bundleID);
 /// Opens an address, and waits until its application shows what it opened: one that runs goes on showing the page
-/// before for a while. Throws an AgentError when it cannot be opened.
-void openAddress(AXReader& reader, const KeyboardWatch& keyboard, const PlimCore::Action::OpenURL& address);
+/// before for a while.
+void openAddress(const SinkServices& services, const PlimCore::Action::OpenURL& address);
+/// As `PlimCore::InputSink` has it.
+std::optional<std::string> startedBy(Desktop::Apps& apps, const PlimCore::Action& action);
 
 }  // namespace plim_host

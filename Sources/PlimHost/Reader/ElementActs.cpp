@@ -280,7 +280,9 @@ std::vector<Desktop::MenuItem>::const_iterator choiceIn(const std::vector<Deskto
 
 void choose(AXReader& reader, const Desktop::Element& button, const std::string& id, const std::string& value) {
   const std::vector<Desktop::MenuItem> choices = choicesOf(reader.accessibility(), button);
-  const bool opensFirst = !choices.empty() && choices.front().title == "GtkToggleButton";  // all that GTK 4 tells
+  // All that GTK 4 tells is the button in it that opens the list.
+  const bool opensFirst =
+      !choices.empty() && reader.accessibility().readContents(choices.front().element).role == "AXButton";
   if (opensFirst) throw ChoiceNotTaken(id + " takes a choice only while it is open: click it, then the choice");
   const auto choice = choiceIn(choices, value);
   if (choice == choices.end()) {
@@ -334,7 +336,9 @@ void setValue(AXReader& reader, const std::string& id, const std::string& value,
 std::optional<Desktop::Point> buttonToClick(AXReader& reader, const std::string& id) {
   const AXReader::Live live = reader.live(id);
   Desktop::Accessibility& accessibility = reader.accessibility();
-  if (accessibility.readContents(live.element).role != "AXButton") return std::nullopt;
+  const Desktop::Properties its = accessibility.readContents(live.element);
+  // One that stays pressed takes nothing; some of these, which unfold a part of a window, hear clicks at one end alone.
+  if (its.role != "AXButton" || its.value) return std::nullopt;
   if (accessibility.placesAreRough(live.element)) return std::nullopt;
   const auto application = activeApplication(reader, live.element);
   const auto focused = application ? accessibility.focused(*application).value : std::nullopt;

@@ -56,6 +56,19 @@ bool isBehind(AXReader& reader, const std::string& title) {
          });
 }
 
+/// The title of a dialog in front of which its program tells nothing, as of some message boxes of mail programs.
+std::optional<std::string> silentDialog(AXReader& reader, const Desktop::Element& application,
+                                        const std::optional<Desktop::Focus::Part>& told) {
+  const auto active = reader.services().windows.active();
+  const bool isDialog = active && active->belongsTo != 0 && active->pid == reader.accessibility().pid(application);
+  if (!isDialog || (told && told->properties.label() == active->title)) return std::nullopt;
+  Desktop::Accessibility& accessibility = reader.accessibility();
+  for (const std::optional<uint32_t>& each : accessibility.windowNumbers(accessibility.windows(application).value)) {
+    if (!each || each == active->number) return std::nullopt;
+  }
+  return active->title.value_or("");
+}
+
 Look look(AXReader& reader) {
   Look look;
   auto front = reader.services().apps.front();
@@ -72,6 +85,12 @@ Look look(AXReader& reader) {
   }
   Desktop::Focus found = reader.accessibility().focus(*application);
   if (found.windows > 1 && found.window && isBehind(reader, found.window->properties.label())) {
+    found.window.reset();
+    found.element.reset();
+  }
+  if (const auto silent = silentDialog(reader, *application, found.window)) {
+    focus.window = *silent;
+    focus.notes = {"this window is in no outline: find reads its picture, and keys answer it"};
     found.window.reset();
     found.element.reset();
   }

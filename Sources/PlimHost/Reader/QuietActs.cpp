@@ -44,9 +44,12 @@ class Behind {
 
   void type(std::string_view text) {
     if (takesLines(reader_, element_)) {
-      const bool isOneLine = Base::lines(text).size() == 1 && text.find_last_of("\r\n") != text.npos;
-      if (isOneLine) PlimCore::StepResult::note(&PlimCore::StepResult::brokenLine);
-      return typeLines(PlimCore::withLineFeeds(text));
+      const std::string lines = PlimCore::withLineFeeds(text);
+      const size_t end = lines.find('\n');
+      if (end != lines.npos && end + 1 == lines.size()) {
+        PlimCore::StepResult::note(&PlimCore::StepResult::brokenLine);
+      }
+      return typeLines(lines);
     }
     for (const PlimCore::TypedRun& run : PlimCore::typedRuns(text)) {
       if (run.isKey) {

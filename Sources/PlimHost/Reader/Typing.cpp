@@ -187,6 +187,14 @@ void awaitField(AXReader& reader, double end) {
   });
 }
 
+bool isInList(AXReader& reader) {
+  constexpr std::string_view lists[] = {"AXTable", "AXOutline", "AXList", "AXRow", "AXCell", "AXImage"};
+  const std::optional<Element> element = focused(reader);
+  if (!element) return false;
+  const Desktop::Properties its = reader.accessibility().readContents(*element);
+  return std::ranges::count(lists, its.ownRole()) > 0 && !PlimCore::isCellPlace(its.label());
+}
+
 bool isOnButton(AXReader& reader) {
   constexpr std::string_view pressed[] = {"AXButton", "AXCheckBox", "AXRadioButton", "AXSwitch"};
   const std::optional<Element> element = focused(reader);

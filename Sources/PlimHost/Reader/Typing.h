@@ -68,6 +68,9 @@ void settle(AXReader& reader, const std::optional<std::string>& from, double wai
 /// monotonic clock.
 void awaitField(AXReader& reader, double end);
 
+/// Whether a list has the keyboard, or what lies in one; cells of a spreadsheet take text.
+bool isInList(AXReader& reader);
+
 /// Whether a button or a box to tick has the keyboard, which a text would press.
 bool isOnButton(AXReader& reader);
 

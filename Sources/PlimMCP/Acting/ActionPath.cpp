@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "Base/ByKind.h"
+#include "Base/Files/Files.h"
 #include "Base/Text/Text.h"
 #include "Base/Threads/Moment.h"
 #include "PlimCore/Admission/Surface.h"
@@ -59,7 +60,7 @@ struct Wanted {
     if (inBrowser()) return std::nullopt;
     const Action::Names elements = action.elementIDs();
     const auto element = elements.empty() ? std::nullopt : std::optional(elements.front());
-    if (PlimCore::ActionCheck::applies(action)) return observer.glance(element);
+    if (PlimCore::ActionCheck::applies(action) || action.as<Action::Menu>()) return observer.glance(element);
     return action.as<Action::Type>() || action.as<Action::Key>() ? observer.quickGlance(element) : std::nullopt;
   }
 };
@@ -70,6 +71,14 @@ void giveTab(Action& action, PlimCore::AgentDoor door) {
   if (open && open->bundleID == PlimCore::PlimBrowser::bundleID) {
     open->bundleID = PlimCore::PlimBrowser::app(newTab(door));
   }
+}
+
+/// Programs take "~" in an address for different places.
+void findHome(Action& action) {
+  constexpr std::string_view home = "file://~/";
+  auto* open = std::get_if<Action::OpenURL>(&action.value);
+  if (open && open->url.starts_with(home))
+    open->url.replace(0, home.size(), "file://" + Base::homeFolder().string() + "/");
 }
 
 std::optional<std::string> appFor(const Action& action, const JSON::Object& arguments) {
@@ -148,6 +157,7 @@ std::optional<PlimCore::MenuChoice> chosen(CoreRunner& runner, const Wanted& wan
 Wanted wantedBy(CoreRunner& runner, const Call& call, ActionName name) {
   Wanted wanted{onDisplay(runner, ToolArguments::decode(name, call.arguments))};
   giveTab(wanted.action, runner.door);
+  findHome(wanted.action);
   checkElementsApp(runner, wanted.action, call.arguments);
   wanted.app = appFor(wanted.action, call.arguments);
   if (wanted.action.as<Action::AttachFile>() && wanted.action.elementIDs().empty() && !wanted.app && runner.observer) {

@@ -95,17 +95,22 @@ std::optional<std::string> notLanded(const std::string& typed, const PlimCore::A
   return lostText(*field, at, runner);
 }
 
+/// Whether an editor that indents by itself may have added to the text's own indentation.
+bool mayBeIndented(const std::string& typed, const std::optional<AXNode>& field) {
+  const bool indents = typed.find("\n ") != typed.npos || typed.find("\n\t") != typed.npos;
+  return indents && !(field && field->value && PlimCore::holdsLines(*field->value, typed));
+}
+
 std::optional<std::string> unchecked(const std::string& typed, const std::optional<AXNode>& field) {
   if (field && isSecure(*field)) return std::nullopt;
-  const bool showsValue = field && field->value;
-  if (showsValue && (staysInField(typed) || holds(*field, typed))) return std::nullopt;
-  const bool indents = typed.find("\n ") != typed.npos || typed.find("\n\t") != typed.npos;
+  const bool showsValue = field && field->value, isIndented = mayBeIndented(typed, field);
+  if (showsValue && !isIndented && (staysInField(typed) || holds(*field, typed))) return std::nullopt;
   return fmt::format(
       "the keys were sent but not checked ({}); look at after.focused, or find the field, before going on{}",
       showsValue ? "a Return or Tab may have moved on" : "the focused element shows no value",
-      indents
-          ? ". An editor that indents by itself has added to the text's own indentation: select the text, and bring "
-            "it in with set_clipboard and ctrl+v"
+      isIndented
+          ? ". An editor that indents by itself may have added to the text's own indentation: where it did, select the "
+            "text, and bring it in with set_clipboard and ctrl+v"
           : "");
 }
 
@@ -245,30 +250,36 @@ class Outcome {
   std::optional<Observer::Seen> lookAtOnce() {
     if (!isComparable()) return std::nullopt;
     const double at = runner_.clock.now();
-    const bool whole = PlimCore::ActionCheck::applies(done_.action);
+    const bool isMenu = done_.action.as<Action::Menu>() != nullptr;
+    const bool isTyped = done_.action.as<Action::Key>() || done_.action.as<Action::Type>();
+    // Whether a click changed the window is looked at once the focus rests.
+    const bool whole = isMenu || (isTyped && PlimCore::ActionCheck::applies(done_.action));
     std::optional<PlimCore::Glance> now =
         whole ? runner_.observer->glance(firstElement()) : runner_.observer->quickGlance(firstElement());
     if (!now) return std::nullopt;
-    changed_ = !PlimCore::ActionCheck::same(*done_.before, *now);
-    const bool isTyped = done_.action.as<Action::Key>() || done_.action.as<Action::Type>();
-    if (!changed_ && isTyped && !movesCaretAlone()) {
-      if (auto later = lookOn()) return later;
+    changed_ = hasChanged(*now);
+    constexpr int aMoment = 3, aDialog = 20;  // looks that it may take to show
+    if (!changed_ && (isMenu || (isTyped && !movesCaretAlone()))) {
+      if (auto later = lookOn(isMenu ? aDialog : aMoment)) return later;
     }
     return Observer::Seen{std::move(now->focus), at};
   }
 
-  /// Some programs need a moment for a key. Missing when the focus stays as it was before.
-  std::optional<Observer::Seen> lookOn() {
-    constexpr int looks = 3;
-    constexpr double between = 0.05;  // seconds
+  /// A quick glance tells nothing of what the window holds.
+  bool hasChanged(const PlimCore::Glance& now) const {
     PlimCore::Glance before = *done_.before;
-    before.window.reset();
+    if (!now.window) before.window.reset();
+    return !PlimCore::ActionCheck::same(before, now);
+  }
+
+  /// Some programs need a moment for a key, and longer for a dialog. Missing when the focus stays as it was before.
+  std::optional<Observer::Seen> lookOn(int looks) {
+    constexpr double between = 0.05;  // seconds
     for (int i = 0; i < looks && Base::pause(Base::monotonicClock(), between); i++) {
       const double at = runner_.clock.now();
       std::optional<PlimCore::Glance> now = runner_.observer->quickGlance(firstElement());
       if (!now) return std::nullopt;
-      now->window.reset();
-      changed_ = !PlimCore::ActionCheck::same(before, *now);
+      changed_ = hasChanged(*now);
       if (changed_) return Observer::Seen{std::move(now->focus), at};
     }
     return std::nullopt;
@@ -316,7 +327,9 @@ class Outcome {
       answer_["holds"] = shownValue(*focus->element, *focus, runner_);
       return std::nullopt;
     }
-    if (showsNewText(*focus)) {
+    // Return behind a line that went in may have calculated or sent it.
+    const bool isEntered = done_.result.landed && type->text.find('\n') + 1 == type->text.size();
+    if (!isEntered && showsNewText(*focus)) {
       checkLines(*focus->element, *focus, *done_.before->focus.element->value, type->text);
       return std::nullopt;
     }
@@ -325,7 +338,7 @@ class Outcome {
       addMade(*focus->element, *focus);
       return std::nullopt;
     }
-    if (done_.result.landed) return std::nullopt;
+    if (done_.result.landed && !(focus->text == 0 && mayBeIndented(type->text, focus->element))) return std::nullopt;
     if (std::optional<std::string> note = unchecked(type->text, focus->element)) {
       answer_["check"] = *note;
       unchecked_ = true;

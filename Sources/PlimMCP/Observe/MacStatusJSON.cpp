@@ -69,9 +69,15 @@ JSON::Object statusJSON(const MacStatus& status) {
   if (status.locked) answer["screen_locked"] = true;
   if (!prompts.empty()) {
     answer["waiting_for_person"] = std::move(prompts);
+    // What a command of an agent asks for gets no value of the vault.
+    const bool takesValue = std::ranges::any_of(status.prompts, [](const auto& each) { return !each.isAgents; });
     answer["note"] =
-        "a prompt only the person answers is open and may hold the keyboard; plim will not press it for you. Tell the "
-        "person, or answer_prompt with a {{vault:name}} password and one of its buttons, which the person approves";
+        std::string(
+            "a prompt only the person answers is open and may hold the keyboard; plim will not press "
+            "it for you. Tell the person") +
+        (takesValue ? ", or answer_prompt with a {{vault:name}} password and one of its buttons, which the "
+                      "person approves"
+                    : "");
   }
   return answer;
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Desktop/Capture/Capture.h"
-#include "PlimHost/Actions/HostSink.h"
+#include "PlimHost/Actions/BrowserSink.h"
 #include "PlimHost/Capture/AgentCapture.h"
 #include "PlimHost/Input/InputPoster.h"
 #include "PlimHost/Input/KeyboardOwner.h"
@@ -32,7 +32,7 @@ struct AgentDesktop : Capability {
   KeyboardOwner owner;
   InputPoster input;
   KeyboardWatch keyboard;
-  HostSink sink;
+  BrowserSink sink;
   AgentCapture shots;
   BrowserObserver observer;
   Base::Task look;  ///< at the desktop, while the doors open already

@@ -78,6 +78,13 @@ AXNode commentRow(const std::string& name, const std::string& words) {
        node("AXCell", {}, {text(words), node("AXLink", "Edit this comment"), node("AXButton", "Move to trash")})});
 }
 
+TEST_F(Outline, LeavesOutTheRowOfAPageAroundASingleLink) {
+  AXNode row = node("AXRow", {}, {node("AXLink", "History")});
+  row.identifier = "ca-history";
+  const auto rows = AXOutline::rows(numbered(node("AXList", {}, {row})), {policy, filter, {"plim.browser/m1", {}, {}}});
+  EXPECT_EQ(AXOutline::text(rows, OutlineView::all), "e0 AXList\n e2 AXLink \"History\"");
+}
+
 TEST_F(Outline, KeepsThePlaceOfAnEmptyCell) {
   const auto cell = [](const char* words) { return node("AXCell", words); };
   const AXNode row = node("AXRow", {}, {cell(""), cell("5"), cell("Mug"), cell(""), cell("blue"), cell("")});
@@ -187,6 +194,10 @@ TEST_F(Outline, SaysOnceThatManyHaveNoName) {
   const std::string text = write(palette);
   EXPECT_EQ(std::ranges::count(text, '\n'), 12);
   EXPECT_TRUE(text.ends_with(" e13 AXRow and 28 more without a name, up to e41")) << text;
+  AXNode off = palette;
+  for (AXNode& each : off.children) each.enabled = false;
+  off.children.back().enabled = true;
+  EXPECT_TRUE(write(off).ends_with(" e13 AXRow disabled and 27 more without a name, up to e40\n e41 AXRow"));
 }
 
 TEST_F(Outline, LeavesOutTheEmptyCellsOfASheet) {

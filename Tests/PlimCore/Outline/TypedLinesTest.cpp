@@ -29,3 +29,8 @@ TEST(TypedLines, TellsTheFirstLineThatCameOutOtherwise) {
     EXPECT_EQ(otherLine(each.before, each.after, each.typed), each.other) << each.after;
   }
 }
+
+TEST(TypedLines, KnowsThemOnAScreen) {
+  EXPECT_TRUE(holdsLines("~\nif a:   \n    b\n~", "if a:\n    b"));
+  EXPECT_FALSE(holdsLines("if a:\n        b", "if a:\n    b"));
+}

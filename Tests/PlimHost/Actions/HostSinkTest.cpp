@@ -18,6 +18,7 @@
 #include "Fakes/WebServer.h"
 #include "PlimCore/Shared/StillOpen.h"
 #include "PlimCore/Vault/MemoryStore.h"
+#include "PlimHost/Actions/EditedText.h"
 #include "PlimHost/Input/InputPoster.h"
 #include "PlimHost/Input/KeyCodes.h"
 #include "PlimHost/Input/SeeThroughInput.h"
@@ -25,6 +26,7 @@
 #include "PlimHost/Reader/Focus.h"
 #include "PlimHost/Reader/SecretFrames.h"
 #include "PlimHost/Reader/Surroundings.h"
+#include "PlimHost/Reader/Typing.h"
 #include "PlimHost/Secrets/FileFilter.h"
 #include "PlimHost/Windows/HiddenWindows.h"
 #include "PlimHost/Windows/KeyboardWatch.h"
@@ -100,6 +102,25 @@ TEST_F(HostSinkTest, ScrollsDragsAndTypes) {
   EXPECT_TRUE(eventually([&] { return place(0) && place(12); }));
   sink.perform({Action::Drag{point(place(1)->center()), point({place(12)->x + 100, place(12)->center().y})}}, editorID);
   EXPECT_TRUE(eventually([&] { return value(text) == "two threeone "; })) << "carried to the end: " << value(text);
+}
+
+/// Editors indent by themselves, and close brackets.
+TEST_F(HostSinkTest, TypesLinesAsTheyAreIntoAnEditorThatIndents) {
+  TestApp editor("featherpad");
+  bringToFront(editor);
+  const std::string text = id(editor, "AXTextArea"), app = apps->ofPid(editor.pid())->id;
+  ASSERT_TRUE(eventually([&] { return caret(reader).has_value(); }));
+  const auto send = [&](const std::string& keys) { poster.type(keys); };
+  poster.type("    x\n");
+  ASSERT_TRUE(eventually([&] { return value(text) == "    x\n    "; })) << "it indents: " << value(text);
+  for (size_t i = 0; i < 10; i++) poster.press({"backspace", {}});
+  ASSERT_TRUE(eventually([&] { return value(text).empty(); }));
+  EditedText edited({policy, filter, reader, poster, owner, *apps, *windows, *clipboard, keyboard}, app, send);
+  const std::string lines = "if a:\n    while b:\n        c(\"d\")\n\n    - e\nf";
+  edited.type(lines.substr(0, 25));
+  edited.type(lines.substr(25));
+  edited.endLine();
+  EXPECT_EQ(value(text), lines);
 }
 
 /// An agent with the vault's PIN, and whatever it does to read it.
@@ -922,8 +943,45 @@ TEST_F(HostSinkTest, GivesTheKeyboardToFieldsOfGTK4) {
   EXPECT_TRUE(eventually([&] { return value(field) == "one two"; })) << value(field);
 }
 
+/// Newer programs of GTK 4 leave out of all places the room that boxes have around what they hold.
+TEST_F(HostSinkTest, ReachesFieldsAndBoxesOfGTK4) {
+  TestApp app("/usr/bin/python3", {"-c", R"(import gi
+gi.require_version("Gtk", "4.0")
+from gi.repository import Gdk, Gtk, GLib
+style = Gtk.CssProvider()
+style.load_from_data(b"box { padding: 30px; }")
+Gtk.StyleContext.add_provider_for_display(Gdk.Display.get_default(), style, 900)
+box = Gtk.Box(orientation=Gtk.Orientation.VERTICAL)
+for name in ("First", "Second", "Third"): box.append(Gtk.Entry(placeholder_text=name))
+for name in ("Apple", "Pear", "Plum"): box.append(Gtk.CheckButton(label=name))
+Gtk.Window(title="Order", child=box).present()
+GLib.MainLoop().run()
+)"});
+  bringToFront(app);
+  const auto click = [&](const std::string& id) {
+    sink.perform({Action::Click{{Target::Element{id}}, PlimCore::MouseButton::left, 1}});
+  };
+  click(id(app, "AXTextField", "Second"));
+  sink.perform({Action::Type{"typed"}});
+  EXPECT_TRUE(eventually([&] { return value(id(app, "AXTextField", "Second")) == "typed"; }));
+  sink.perform({Action::SetValue{id(app, "AXTextField", "Third"), "set"}});
+  click(id(app, "AXCheckBox", "Pear"));
+  EXPECT_TRUE(eventually([&] { return value(id(app, "AXCheckBox", "Pear")) == "1"; }));
+  const std::string all = outline(read(app));
+  EXPECT_THAT(all, testing::HasSubstr("AXTextField \"First\"\n")) << all;
+  EXPECT_THAT(all, testing::HasSubstr("\"Third\" = \"set\"")) << all;
+  EXPECT_THAT(all, testing::HasSubstr("AXCheckBox \"Apple\" off")) << all;
+  EXPECT_THAT(all, testing::HasSubstr("AXCheckBox \"Plum\" off")) << all;
+}
+
 TEST_F(HostSinkTest, ChoosesFromAListThatGTK4TellsOnlyWhenItIsOpen) {
-  TestApp app("gtk4-demo", {"--run=dropdown"});
+  TestApp app("/usr/bin/python3", {"-c", R"(import gi
+gi.require_version("Gtk", "4.0")
+from gi.repository import Gtk, GLib
+times = Gtk.DropDown.new_from_strings(["1 minute", "2 minutes", "5 minutes", "20 minutes"])
+Gtk.Window(title="Timer", child=times, default_width=300).present()
+GLib.MainLoop().run()
+)"});
   bringToFront(app);
   const std::string list = id(app, "AXPopUpButton");
   sink.perform({Action::SetValue{list, "5 minutes"}});
@@ -1344,7 +1402,7 @@ TEST_F(HostSinkTest, KeepsSecretsOnlyInAVault) {
   const Action keep{Action::KeepSecret{"hunter2", "mail", {}}};
   EXPECT_EQ(failure([&] { sink.perform(keep); }), "this host keeps no vault yet; nothing was done");
   PlimCore::MemoryStore vault;
-  HostSink keeper{{policy, filter, reader, poster, owner, *apps, *windows, *clipboard, keyboard, nullptr, &vault}};
+  HostSink keeper{{policy, filter, reader, poster, owner, *apps, *windows, *clipboard, keyboard, &vault}};
   keeper.perform(keep);
   EXPECT_EQ(vault.value("mail"), "hunter2");
   EXPECT_EQ(failure([&] { keeper.perform({Action::PushFile{"~"}}); }), "~ is already there; pick another name");

@@ -10,7 +10,7 @@
 #include "Desktop/TextReader/TextReader.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Browser/BrowserErrors.h"
-#include "PlimHost/Actions/HostSink.h"
+#include "PlimHost/Actions/BrowserSink.h"
 #include "PlimHost/Capture/AgentCapture.h"
 #include "PlimHost/Files/FileDisk.h"
 #include "PlimHost/Input/InputPoster.h"
@@ -101,7 +101,7 @@ struct AgentBrowserTest : TestDesktop {
   std::unique_ptr<Desktop::Clipboard> clipboard = Desktop::makeClipboard();
   InputPoster poster{*input, policy, &owner};
   KeyboardWatch keyboard{{policy, *windows, *apps, *input, activity}};
-  HostSink sink{{policy, filter, reader, poster, owner, *apps, *windows, *clipboard, keyboard, &browser}};
+  BrowserSink sink{{policy, filter, reader, poster, owner, *apps, *windows, *clipboard, keyboard}, browser};
   std::unique_ptr<Desktop::Capture> capture =
       Desktop::makeCapture(*windows, [](const Desktop::Window&) { return false; });
   Base::Timer timer{Base::monotonicClock()};

@@ -40,6 +40,16 @@ struct ReaderTest : TestDesktop {
 
 }  // namespace
 
+/// Some message boxes have the keyboard, and their programs tell of the window behind them.
+TEST_F(ReaderTest, NamesADialogOfWhichItsProgramTellsNothing) {
+  TestApp app = TestApp::own("QtFields", {"silent"});
+  bringToFront(app);
+  std::optional<PlimCore::Glance> now;
+  ASSERT_TRUE(eventually([&] { return (now = glance(reader, {})) && now->focus.window == "Silent"; }));
+  EXPECT_FALSE(now->focus.element);
+  EXPECT_THAT(now->focus.notes, ElementsAre(HasSubstr("find reads its picture")));
+}
+
 TEST_F(ReaderTest, OutlinesNameWhatAPersonSees) {
   struct Case {
     const char* program;

@@ -124,7 +124,13 @@ TEST_F(TypingTest, WorksBehindThePersonsApplication) {
               "a person is using the computer and " + each.id +
                   " is the app in front; nothing was sent. Retry in a moment, or act on an app that is not in front");
     bringToFront(front);
+    const auto result = std::make_shared<PlimCore::StepResult>();
+    const auto bound = PlimCore::StepResult::current.with(result);
+    behind(reader, type("1+7\n"), each.id);
+    EXPECT_TRUE(std::exchange(result->brokenLine, false)) << "that Return was to press something";
+    behind(reader, key("A", {"Cmd"}), each.id);
     behind(reader, type("one\n가나👩‍👩‍👧"), each.id);
+    EXPECT_FALSE(result->brokenLine);
     EXPECT_EQ(value(text), "one\n가나👩‍👩‍👧");
     behind(reader, key("backspace"), each.id);
     EXPECT_EQ(value(text), "one\n가나") << "the whole sign goes";

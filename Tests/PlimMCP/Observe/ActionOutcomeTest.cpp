@@ -134,6 +134,51 @@ TEST_F(ActionOutcome, TakesAnAmountInWhateverForm) {
   }
 }
 
+/// Editors indent by themselves, and nobody sees that in a text that looks right at a glance.
+TEST_F(ActionOutcome, ComparesATextOfSeveralLinesSignForSign) {
+  const auto in = [](const char* text, uint64_t field) {
+    PlimCore::AXNode area = element(5, "AXTextArea", "");
+    area.value = text;
+    return PlimCore::AXFocus{.app = "Editor", .bundleID = "org.editor", .element = area, .text = field};
+  };
+  struct Case {
+    const char *before, *after;
+    uint64_t field;
+    const char* answer;
+  };
+  for (const Case& each :
+       {Case{"x\n", "x\nif a:\n    b", 7, R"("ok":true)"},
+        Case{"x\n", "x\nif a:\n        b", 7, R"("holds":"        b")"}, Case{"", "", 7, "not checked"}}) {
+    fake.observer.onGlance = [&](const auto&) { return PlimCore::Glance{.focus = in(each.before, 7)}; };
+    fake.observer.focus = in(each.after, each.field);
+    const std::string said = type("if a:\n    b");
+    EXPECT_THAT(said, HasSubstr(each.answer));
+    EXPECT_EQ(said.find("check") == said.npos, each.answer == std::string_view(R"("ok":true)")) << said;
+  }
+}
+
+TEST_F(ActionOutcome, ComparesNoSumWithItsResult) {
+  const auto in = [](const char* text) {
+    PlimCore::AXNode area = element(5, "AXTextArea", "");
+    area.value = text;
+    return PlimCore::AXFocus{.app = "Calculator", .bundleID = "org.editor", .element = area, .text = 7};
+  };
+  fake.observer.onGlance = [&](const auto&) { return PlimCore::Glance{.focus = in("")}; };
+  fake.observer.focus = in("48");
+  fake.session.sink.onPerform = [](const PlimCore::Action&) { StepResult::note(&StepResult::landed); };
+  EXPECT_THAT(type("12*4\n"), testing::Not(HasSubstr("check")));
+}
+
+TEST_F(ActionOutcome, WaitsForTheWindowThatAMenuOpens) {
+  int looks = 0;
+  fake.observer.onGlance = [&](const auto&) {
+    return PlimCore::Glance{
+        .focus = {.app = "Editor", .bundleID = "org.editor", .window = ++looks < 6 ? "a" : "Export"}};
+  };
+  fake.say("menu", R"({"path":["File","Overwrite"],"app":"org.editor"})");
+  EXPECT_EQ(looks, 6);
+}
+
 TEST_F(ActionOutcome, TellsThatAKeyEndedTheApplication) {
   fake.observer.onGlance = [](const auto&) {
     return PlimCore::Glance{.focus = {.app = "Editor", .bundleID = "org.editor"}};
