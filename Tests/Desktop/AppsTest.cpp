@@ -5,6 +5,7 @@
 
 #include <fstream>
 
+#include "Base/Text/Text.h"
 #include "Base/Threads/Mailbox.h"
 #include "Desktop/Apps/Identity.h"
 #include "Desktop/Apps/Ids.h"
@@ -83,7 +84,7 @@ TEST_F(AppsTest, KnowsWhatRuns) {
   EXPECT_EQ(apps->running().front(), front);
   EXPECT_EQ(apps->withId("org.gnome.Calculator")->pid, calculator.pid());
   EXPECT_EQ(apps->withId("org.example.None"), std::nullopt);
-  EXPECT_EQ(apps->ofPid(dialog.pid())->name, "Zenity") << "not installed as an application";
+  EXPECT_EQ(Base::lower(apps->ofPid(dialog.pid())->name), "zenity") << "not installed as an application";
   const std::string id = apps->ofPid(dialog.pid())->id;
   EXPECT_EQ(id, "pid " + std::to_string(dialog.pid()));
   EXPECT_EQ(apps->withId(id)->pid, dialog.pid());
@@ -198,6 +199,11 @@ TEST_F(AppsTest, TellsWhoseDialogsOtherProcessesShow) {
     const uint32_t number = dialog.window().number;
     xcb_change_property(main.x(), XCB_PROP_MODE_REPLACE, number, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, 32, 1,
                         &c.of);
+    constexpr std::string_view role = "GtkFileChooserDialog";  // as that of the desktop's own program says
+    if (c.dialog == "--file-selection") {
+      xcb_change_property(main.x(), XCB_PROP_MODE_REPLACE, number, main.x().atom("WM_WINDOW_ROLE"), XCB_ATOM_STRING, 8,
+                          role.size(), role.data());
+    }
     main.x().synchronise();
     const std::string own = "pid " + std::to_string(dialog.pid());
     EXPECT_TRUE(eventually([&] { return apps->ofPid(dialog.pid())->id == (c.id.empty() ? own : c.id); }))

@@ -156,7 +156,9 @@ void RowWriter::unwrap(Mark mark, std::string_view role, bool bare) {
   if (added == 2) {
     AXRow& outer = rows_[mark.rows];
     AXRow& inner = rows_.back();
-    if (inner.text.find(std::string_view(outer.text).substr(role.size())) == std::string::npos) return;
+    const std::string_view says = std::string_view(outer.text).substr(role.size());
+    const bool isNameless = !joins_ && says.starts_with(" #") && says.find(' ', 1) == says.npos;
+    if (!isNameless && inner.text.find(says) == std::string::npos) return;
     inner.depth = outer.depth;
     outer = std::move(inner);
     nodes_[mark.rows] = nodes_.back();

@@ -280,7 +280,9 @@ std::vector<Desktop::MenuItem>::const_iterator choiceIn(const std::vector<Deskto
 
 void choose(AXReader& reader, const Desktop::Element& button, const std::string& id, const std::string& value) {
   const std::vector<Desktop::MenuItem> choices = choicesOf(reader.accessibility(), button);
-  const bool opensFirst = !choices.empty() && choices.front().title == "GtkToggleButton";  // all that GTK 4 tells
+  // All that GTK 4 tells is the button in it that opens the list.
+  const bool opensFirst =
+      !choices.empty() && reader.accessibility().readContents(choices.front().element).role == "AXButton";
   if (opensFirst) throw ChoiceNotTaken(id + " takes a choice only while it is open: click it, then the choice");
   const auto choice = choiceIn(choices, value);
   if (choice == choices.end()) {

@@ -118,7 +118,7 @@ std::string MCPServer::instructions(bool browser) {
                                      : "Web pages: open_url shows them in the person's own browser.";
   const std::string_view tab = browser ? " (plim.browser/<tab> for your tab)" : "";
   return fmt::format(
-      R"(plim drives a Linux desktop: Debian 12, X11. One line per part, its name and when to use it; the tools and their results say the rest.
+      R"(plim drives a Linux desktop: Debian, X11. One line per part, its name and when to use it; the tools and their results say the rest.
 Order: recipes and trails (work kept here) first, then shell when status shows off_screen, then the screen.
 Screen: observe or find for element ids, screenshot when the outline is not enough; batch for steps you know.
 {}

@@ -78,6 +78,13 @@ AXNode commentRow(const std::string& name, const std::string& words) {
        node("AXCell", {}, {text(words), node("AXLink", "Edit this comment"), node("AXButton", "Move to trash")})});
 }
 
+TEST_F(Outline, LeavesOutTheRowOfAPageAroundASingleLink) {
+  AXNode row = node("AXRow", {}, {node("AXLink", "History")});
+  row.identifier = "ca-history";
+  const auto rows = AXOutline::rows(numbered(node("AXList", {}, {row})), {policy, filter, {"plim.browser/m1", {}, {}}});
+  EXPECT_EQ(AXOutline::text(rows, OutlineView::all), "e0 AXList\n e2 AXLink \"History\"");
+}
+
 TEST_F(Outline, KeepsThePlaceOfAnEmptyCell) {
   const auto cell = [](const char* words) { return node("AXCell", words); };
   const AXNode row = node("AXRow", {}, {cell(""), cell("5"), cell("Mug"), cell(""), cell("blue"), cell("")});

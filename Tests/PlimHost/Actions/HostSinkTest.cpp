@@ -943,8 +943,45 @@ TEST_F(HostSinkTest, GivesTheKeyboardToFieldsOfGTK4) {
   EXPECT_TRUE(eventually([&] { return value(field) == "one two"; })) << value(field);
 }
 
+/// Newer programs of GTK 4 leave out of all places the room that boxes have around what they hold.
+TEST_F(HostSinkTest, ReachesFieldsAndBoxesOfGTK4) {
+  TestApp app("/usr/bin/python3", {"-c", R"(import gi
+gi.require_version("Gtk", "4.0")
+from gi.repository import Gdk, Gtk, GLib
+style = Gtk.CssProvider()
+style.load_from_data(b"box { padding: 30px; }")
+Gtk.StyleContext.add_provider_for_display(Gdk.Display.get_default(), style, 900)
+box = Gtk.Box(orientation=Gtk.Orientation.VERTICAL)
+for name in ("First", "Second", "Third"): box.append(Gtk.Entry(placeholder_text=name))
+for name in ("Apple", "Pear", "Plum"): box.append(Gtk.CheckButton(label=name))
+Gtk.Window(title="Order", child=box).present()
+GLib.MainLoop().run()
+)"});
+  bringToFront(app);
+  const auto click = [&](const std::string& id) {
+    sink.perform({Action::Click{{Target::Element{id}}, PlimCore::MouseButton::left, 1}});
+  };
+  click(id(app, "AXTextField", "Second"));
+  sink.perform({Action::Type{"typed"}});
+  EXPECT_TRUE(eventually([&] { return value(id(app, "AXTextField", "Second")) == "typed"; }));
+  sink.perform({Action::SetValue{id(app, "AXTextField", "Third"), "set"}});
+  click(id(app, "AXCheckBox", "Pear"));
+  EXPECT_TRUE(eventually([&] { return value(id(app, "AXCheckBox", "Pear")) == "1"; }));
+  const std::string all = outline(read(app));
+  EXPECT_THAT(all, testing::HasSubstr("AXTextField \"First\"\n")) << all;
+  EXPECT_THAT(all, testing::HasSubstr("\"Third\" = \"set\"")) << all;
+  EXPECT_THAT(all, testing::HasSubstr("AXCheckBox \"Apple\" off")) << all;
+  EXPECT_THAT(all, testing::HasSubstr("AXCheckBox \"Plum\" off")) << all;
+}
+
 TEST_F(HostSinkTest, ChoosesFromAListThatGTK4TellsOnlyWhenItIsOpen) {
-  TestApp app("gtk4-demo", {"--run=dropdown"});
+  TestApp app("/usr/bin/python3", {"-c", R"(import gi
+gi.require_version("Gtk", "4.0")
+from gi.repository import Gtk, GLib
+times = Gtk.DropDown.new_from_strings(["1 minute", "2 minutes", "5 minutes", "20 minutes"])
+Gtk.Window(title="Timer", child=times, default_width=300).present()
+GLib.MainLoop().run()
+)"});
   bringToFront(app);
   const std::string list = id(app, "AXPopUpButton");
   sink.perform({Action::SetValue{list, "5 minutes"}});

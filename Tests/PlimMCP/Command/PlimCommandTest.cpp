@@ -55,8 +55,7 @@ TEST(PlimCommand, ReadsTheCommandLine) {
   EXPECT_TRUE(asked({"tools"}).starts_with("status  Permissions, frontmost app, displays, shell mode, and any prompt"));
   std::string help = asked({"help", "click"});
   EXPECT_NE(help.find("\n  count=<integer>\n"), std::string::npos) << help;
-  EXPECT_NE(help.find("\n  target=<object> (required)\n\nplim drives a Linux desktop: Debian 12, X11."),
-            std::string::npos)
+  EXPECT_NE(help.find("\n  target=<object> (required)\n\nplim drives a Linux desktop: Debian, X11."), std::string::npos)
       << help;
 }
 

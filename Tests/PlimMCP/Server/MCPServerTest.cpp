@@ -258,7 +258,7 @@ TEST_F(MCPServerTest, RemembersWhoACallerSaidItIs) {
 }
 
 TEST_F(MCPServerTest, TellsClientsWhatToolsDo) {
-  EXPECT_EQ(MCPServer::instructions().size(), 1225u);
+  EXPECT_EQ(MCPServer::instructions().size(), 1222u);
   EXPECT_EQ(MCPServer::instructions(false).find("plim.browser"), std::string::npos);
   JSON tools = JSON::parse(result("tools/list", "{}", "tools"));
   EXPECT_EQ((*tools.array())[0].encoded(),
