@@ -2,7 +2,12 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
 
+#include <filesystem>
+
+#include "Base/Files/Files.h"
 #include "Base/Threads/Monitor.h"
 #include "Fakes/TestIdentity.h"
 #include "Fakes/WebSocketPeer.h"
@@ -29,6 +34,21 @@ struct Echo {
 
   Base::Answer<int> left;
   WebServer server;
+};
+
+/// Takes connections and never says anything.
+struct Silent {
+  Silent() {
+    sockaddr_in at{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+    socklen_t size = sizeof at;
+    auto* address = reinterpret_cast<sockaddr*>(&at);
+    EXPECT_EQ(bind(socket.get(), address, size), 0);
+    EXPECT_EQ(listen(socket.get(), 100), 0);
+    EXPECT_EQ(getsockname(socket.get(), address, &size), 0);
+    port = ntohs(at.sin_port);
+  }
+  Base::Descriptor socket{::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)};
+  int port = 0;
 };
 
 TEST(WebSocket, CarriesTextsBothWays) {
@@ -67,6 +87,29 @@ TEST(WebSocket, RefusesAServerThatItDoesNotKnow) {
     WebSocket socket(url);
     EXPECT_THROW(socket.receive(Limit::in(20)), WebSocketClosed) << url;
   }
+}
+
+/// A service may stay away for days, and is tried again every few minutes.
+TEST(WebSocket, LeavesNothingOpen) {
+  Echo echo;
+  const Silent silent;
+  const auto open = [] {
+    const std::filesystem::directory_iterator all("/proc/self/fd");
+    return std::distance(begin(all), end(all));
+  };
+  const auto connect = [&] {
+    WebSocket away("ws://127.0.0.1:1/");
+    EXPECT_THROW(away.receive(Limit::in(20)), WebSocketClosed);
+    WebSocket socket(echo.url("ws"));
+    socket.send("close");
+    EXPECT_THROW(socket.receive(Limit::in(20)), WebSocketClosed);
+    WebSocket hung("ws://127.0.0.1:" + std::to_string(silent.port) + "/");
+    EXPECT_THROW(hung.receive(Limit::in(0.02)), NetTimeout);
+  };
+  connect();
+  const auto before = open();
+  for (int i = 0; i < 20; i++) connect();
+  EXPECT_LE(open(), before + 5) << "the server may be about to close some";
 }
 
 }  // namespace

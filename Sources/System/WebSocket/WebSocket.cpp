@@ -6,6 +6,7 @@
 #include <atomic>
 #include <cstring>
 #include <deque>
+#include <filesystem>
 #include <vector>
 
 #include "Base/Text/URL.h"
@@ -28,6 +29,7 @@ struct Functions {
   LWS_FUNCTION(client_connect_via_info);
   LWS_FUNCTION(service);
   LWS_FUNCTION(cancel_service);
+  LWS_FUNCTION(set_timeout);
   LWS_FUNCTION(callback_on_writable);
   LWS_FUNCTION(write);
   LWS_FUNCTION(close_reason);
@@ -50,7 +52,8 @@ struct Context {
     void operator()(lws_context* each) const { library().context_destroy(each); }
   };
 
-  std::string authorities;
+  std::string authorities;                 ///< their file
+  std::filesystem::file_time_type asOf{};  ///< when that was written
   void* connection = nullptr;
   std::unique_ptr<lws_context, Release> handle;
 };
@@ -111,17 +114,20 @@ class WebSocket::Connection {
 
  private:
   static std::unique_ptr<Context> contextFor(const std::string& authorities) {
+    std::error_code missing;
+    const auto asOf = std::filesystem::last_write_time(authorities, missing);
     {
       Base::Monitor::Hold hold(contexts().monitor);
       auto& free = contexts().free;
-      const auto found = std::ranges::find(free, authorities, [](const auto& each) { return each->authorities; });
+      const auto found = std::ranges::find_if(
+          free, [&](const auto& each) { return each->authorities == authorities && each->asOf == asOf; });
       if (found != free.end()) {
         std::unique_ptr<Context> context = std::move(*found);
         free.erase(found);
         return context;
       }
     }
-    auto context = std::make_unique<Context>(authorities);
+    auto context = std::make_unique<Context>(authorities, asOf);
     library().set_log_level(0, nullptr);
     lws_context_creation_info info{};
     info.port = CONTEXT_PORT_NO_LISTEN;
@@ -162,6 +168,7 @@ class WebSocket::Connection {
   static int called(lws* socket, lws_callback_reasons reason, void*, void* bytes, size_t count) {
     auto* context = static_cast<Context*>(library().context_user(library().get_context(socket)));
     auto* self = context ? static_cast<Connection*>(context->connection) : nullptr;
+    if (self && reason == LWS_CALLBACK_WSI_DESTROY && socket == self->socket_) self->closed_ = self->ended_ = true;
     return self ? self->heard(reason, {static_cast<const char*>(bytes), bytes ? count : 0}) : 0;
   }
 
@@ -173,7 +180,10 @@ class WebSocket::Connection {
         askToWrite();
         return 0;
       case LWS_CALLBACK_EVENT_WAIT_CANCELLED:
-        closed_ = closed_ || (ends_ && !open_);
+        // One that is still being made is closed at once.
+        if (ends_ && !open_ && !closed_ && socket_)
+          library().set_timeout(socket_, PENDING_TIMEOUT_CLOSE_ACK, LWS_TO_KILL_SYNC);
+        closed_ = closed_ || (ends_ && !open_ && !socket_);
         askToWrite();
         return 0;
       case LWS_CALLBACK_CLIENT_WRITEABLE:
