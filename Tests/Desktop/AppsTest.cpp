@@ -79,7 +79,7 @@ TEST_F(AppsTest, TellsWhatANewApplicationWouldRun) {
 TEST_F(AppsTest, KnowsWhatRuns) {
   TestApp mousepad("mousepad"), calculator("gnome-calculator"), dialog("zenity", {"--entry"});
   for (TestApp* each : {&calculator, &dialog, &mousepad}) windows->raise(each->window().number);
-  App front{.pid = mousepad.pid(), .id = "org.xfce.mousepad", .name = "Mousepad", .regular = true};
+  App front{.pid = mousepad.pid(), .id = "org.xfce.mousepad", .name = "Mousepad", .regular = true, .isVouched = true};
   EXPECT_EQ(apps->front(), front);
   EXPECT_EQ(apps->running().front(), front);
   EXPECT_EQ(apps->withId("org.gnome.Calculator")->pid, calculator.pid());

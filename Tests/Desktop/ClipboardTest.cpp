@@ -164,4 +164,9 @@ TEST(Clipboard, TakesOverWhatAnotherProgramCopied) {
   EXPECT_EQ(clipboard->lastCopy(Clipboard::Selection::copied)->pid, copy.pid);
   isOpen = false;
   EXPECT_EQ(makeClipboard()->text(), std::nullopt);
+  EXPECT_TRUE(clipboard->lastCopy(Clipboard::Selection::copied)->isKept);
+
+  TestApp history("xclip", {"-selection", "clipboard", "-loops", "9", "-quiet", "-i", "/etc/hostname"});
+  EXPECT_TRUE(eventually([&] { return !clipboard->lastCopy(Clipboard::Selection::copied)->isKept; }));
+  EXPECT_EQ(clipboard->lastCopy(Clipboard::Selection::copied)->at, copy.at) << "it was there before";
 }

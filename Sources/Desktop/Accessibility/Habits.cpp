@@ -120,6 +120,7 @@ constexpr Habits gecko{
     .tellsWhatShows = true,
     .listsHiddenPages = true,
     .listsChoiceTwice = true,
+    .menusWantOpening = true,
 };
 
 /// Office programs have one of their own, for example.

@@ -107,7 +107,7 @@ std::optional<Element> menuBarIn(Conversation& conversation, const Element& wind
 
 Shortcut shortcutIn(std::string_view binding) {
   const auto parts = Base::split(binding, ';', true);
-  if (parts.size() >= 3) binding = parts[2];
+  if (parts.size() >= 2) binding = parts.size() > 2 ? parts[2] : "";  // before it stand the keys within menus
   // Qt gives the underlined letter of an item that has no shortcut.
   const bool isLetter = binding.size() == 5 && binding.starts_with("Alt+") && Base::ASCII::isLetter(binding.back());
   if (parts.size() < 3 && isLetter) return {};

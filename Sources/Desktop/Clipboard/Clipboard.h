@@ -26,6 +26,7 @@ class Clipboard {
     int32_t pid = 0;
     double at = 0;            ///< on the monotonic clock
     bool isPassword = false;  ///< the program is one for passwords; it may have quit since
+    bool isKept = false;      ///< by `keepCopy`, and no clipboard history has brought it back since
   };
   /// What is selected with the pointer is there to be pasted too, with the middle button.
   enum class Selection { copied, selected };

@@ -81,8 +81,8 @@ std::optional<Clipboard::Copy> ClipboardHolder::lastCopy(Clipboard::Selection of
   catchUp();
   Base::Monitor::Hold hold(monitor_);
   const Taken& taken = taken_[of == Clipboard::Selection::copied ? clipboard_ : xcb_atom_t(XCB_ATOM_PRIMARY)];
-  if (taken.by == window_) return last_ ? last_->of : std::nullopt;
-  return taken.by == XCB_NONE ? std::nullopt : std::optional(taken.copy);
+  const bool isOurs = taken.by == window_ && !(last_ && last_->of);
+  return taken.by == XCB_NONE || isOurs ? std::nullopt : std::optional(taken.copy);
 }
 
 /// The thread alone writes down who copied; fields copy what is selected again with each letter more.
@@ -101,6 +101,10 @@ void ClipboardHolder::noteTaken(xcb_atom_t selection, xcb_window_t owner) {
     });
     const bool keeps = !showsWindow && !next.copy.isPassword;
     if (keeps && before.copy.pid != 0) next.copy = before.copy;
+    next.copy.isKept = false;
+  } else if (held_ && held_->of) {
+    next.copy = *held_->of;
+    next.copy.isKept = true;
   }
   Base::Monitor::Hold hold(monitor_);
   taken_[selection] = next;

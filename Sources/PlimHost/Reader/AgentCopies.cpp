@@ -99,11 +99,12 @@ bool AgentCopies::takesByMenu(const Action& action, const PlimCore::KeyMeaning& 
   return selected && reader_.accessibility().pid(into) == selected->pid && isCarried(Selection::selected, into);
 }
 
-/// The clipboard itself decides from now on who gets what an agent copied: nobody knows all ways to paste.
-void AgentCopies::keep(const Desktop::Clipboard::Copy& copy, bool isConcealed) {
-  if (copy.isPassword) return;
+/// The clipboard itself decides from now on who gets what an agent copied, if it is hidden from them: nobody knows all
+/// ways to paste.
+bool AgentCopies::keep(const Desktop::Clipboard::Copy& copy, bool isConcealed) {
+  if (copy.isPassword) return false;
   const std::optional<std::string> text = clipboard_.text();
-  if (!text || (!isConcealed && reader_.services().filter.veil(*text) == *text)) return;
+  if (!text || (!isConcealed && reader_.services().filter.veil(*text) == *text)) return false;
   const auto program = reader_.accessibility().application(copy.pid);
   const bool isOpen = program && !isBrowser(reader_, *program);  // one page is not the other
   {
@@ -121,6 +122,7 @@ void AgentCopies::keep(const Desktop::Clipboard::Copy& copy, bool isConcealed) {
     refused->at = now();
     return false;
   });
+  return true;
 }
 
 /// Whether a drag could take out of its program or page what is selected there.
@@ -136,19 +138,21 @@ void AgentCopies::noteLast() {
   const double now = Base::monotonicClock().now();
   for (const Selection which : {Selection::copied, Selection::selected}) {
     const std::optional<Desktop::Clipboard::Copy> copy = clipboard_.lastCopy(which);
+    Copy known;
     {
       Base::Monitor::Hold hold(monitor_);
-      const bool isNew = copy && copy->at != copies_[which].at && began_ > 0 && copy->at >= began_;
-      if (!isNew || copy->at > began_ + effectTime) continue;
+      known = copies_[which];
+      const bool isNew = copy && copy->at != known.at && began_ > 0 && copy->at >= began_;
+      const bool isBack = copy && copy->at == known.at && known.isHidden && !copy->isKept;  // out of a history
+      if (!isBack && (!isNew || copy->at > began_ + effectTime)) continue;
+      if (!isBack) known = {};
     }
     const auto program = reader_.accessibility().application(copy->pid);
     const auto field = program ? reader_.accessibility().focused(*program).value : std::nullopt;
-    const bool isConcealed = field && reader_.accessibility().readContents(*field).concealed;
-    {
-      Base::Monitor::Hold hold(monitor_);
-      copies_[which] = {copy->at, isConcealed};
-    }
-    if (which == Selection::copied) keep(*copy, isConcealed);
+    const bool isConcealed = known.isConcealed || (field && reader_.accessibility().readContents(*field).concealed);
+    const bool isHidden = which == Selection::copied && keep(*copy, isConcealed);
+    Base::Monitor::Hold hold(monitor_);
+    copies_[which] = {copy->at, isConcealed, isHidden};
   }
   Base::Monitor::Hold hold(monitor_);
   began_ = now;

@@ -45,9 +45,10 @@ class AgentCopies {
   struct Copy {
     double at = 0;             ///< as the clipboard tells it
     bool isConcealed = false;  ///< out of a field that agents do not read, so that it may be a part of a value
+    bool isHidden = false;     ///< so it stays in its program
   };
   void noteLast();
-  void keep(const Desktop::Clipboard::Copy& copy, bool isConcealed);
+  bool keep(const Desktop::Clipboard::Copy& copy, bool isConcealed);
   bool takesByMenu(const PlimCore::Action& action, const PlimCore::KeyMeaning& meaning, const Desktop::Element& into);
   bool dragsSelected(const Desktop::Element& from, const Desktop::Element& into);
   bool isCarried(Selection which, const Desktop::Element& into);
