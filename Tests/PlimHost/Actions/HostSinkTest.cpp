@@ -24,6 +24,7 @@
 #include "PlimHost/Input/SeeThroughInput.h"
 #include "PlimHost/Reader/CopiedText.h"
 #include "PlimHost/Reader/Focus.h"
+#include "PlimHost/Reader/Menus.h"
 #include "PlimHost/Reader/SecretFrames.h"
 #include "PlimHost/Reader/Surroundings.h"
 #include "PlimHost/Reader/Typing.h"
@@ -137,7 +138,9 @@ struct HiddenPIN : HostSinkTest {
     parts.store->keep("kupfer-Kanne7-Hx93vBz", PlimCore::KeptSecret::value("key").item);
     return parts;
   }
-  void step(const Action& action) { core.submit({.action = action, .by = agent, .inApp = editorID}); }
+  void step(const Action& action) {
+    core.submit({.action = action, .by = agent, .inApp = editorID, .chosen = chosen(reader, action, editorID)});
+  }
   void press(const char* key) { step({Action::Key{{key, {"cmd"}}}}); }
   /// Replaces what the field with the keyboard holds.
   void write(const std::string& text) {
