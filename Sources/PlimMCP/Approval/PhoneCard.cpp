@@ -11,6 +11,15 @@ std::optional<int64_t> PhoneCard::doing() const {
   return yes == answers.end() ? std::nullopt : std::optional(yes->second);
 }
 
+std::vector<int64_t> PhoneCard::typed() const {
+  const std::optional<int64_t> first = doing();
+  if (!takes || mayStayEmpty || !first) return {};
+  std::vector<int64_t> all = {*first};
+  // Behind it stands the one that also keeps the value.
+  while (takes->input() && hasButton(all.back() + 1)) all.push_back(all.back() + 1);
+  return all;
+}
+
 std::optional<std::map<std::string, int64_t>> PhoneCard::wireAnswers() const {
   return Base::unlessEmpty(PlimCore::wire(answers));
 }

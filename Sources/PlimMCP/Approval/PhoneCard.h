@@ -39,6 +39,8 @@ struct PhoneCard {
 
   /// The button that the card is about.
   std::optional<int64_t> doing() const;
+  /// Those that are no answer while the field is empty.
+  std::vector<int64_t> typed() const;
   /// Missing when there are none.
   std::optional<std::map<std::string, int64_t>> wireAnswers() const;
   bool hasButton(int64_t button) const { return button >= 0 && static_cast<size_t>(button) < buttons.size(); }

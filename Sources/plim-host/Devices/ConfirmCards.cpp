@@ -144,7 +144,8 @@ Phrase forHere(Phrase text, const PhoneCard& card) {
 PlimCard::Here forHere(const PhoneCard& card, const Host& host) {
   PlimCard::Here here{.text = forHere(card.text, card),
                       .note = forHere(card.note.value_or(Phrase()), card),
-                      .said = card.said.value_or("")};
+                      .said = card.said.value_or(""),
+                      .typed = card.typed()};
   const std::vector<Phrase::Value>& about = card.text.values;
   const auto* site = card.tab && !about.empty() ? std::get_if<std::string>(&about[0].value) : nullptr;
   if (!site) return here;

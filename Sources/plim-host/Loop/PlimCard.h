@@ -17,7 +17,8 @@ struct PlimCard {
   /// What this desktop's panel says in place of what phones say.
   struct Here {
     PlimWords::Phrase text, note;
-    std::string said = {};  ///< the asker's own words
+    std::string said = {};            ///< the asker's own words
+    std::vector<int64_t> typed = {};  ///< buttons that are no answer while the field is empty
   };
 
   int64_t id = 0;  ///< on the wire

@@ -36,8 +36,9 @@ struct MenuPage {
     int64_t primary = -1;
     std::vector<int64_t> owner;  ///< buttons that only the owner of this machine may press
     Takes takes = Takes::nothing;
-    std::string hint;        ///< what the field for it is
-    bool hasWindow = false;  ///< what it is about came up by itself, in a window of its own
+    std::string hint;            ///< what the field for it is
+    std::vector<int64_t> typed;  ///< buttons that do nothing while it is empty
+    bool hasWindow = false;      ///< what it is about came up by itself, in a window of its own
     bool operator==(const Question&) const = default;
   };
   struct Device {

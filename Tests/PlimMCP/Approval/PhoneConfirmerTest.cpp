@@ -452,6 +452,18 @@ TEST(PhoneConfirmer, FillsNoFieldByAStandingApproval) {
   }
 }
 
+TEST(PhoneConfirmer, KnowsWhichButtonsSendTheField) {
+  using PlimCore::CardField;
+  PhoneCard card{.buttons = std::vector(4, PlimWords::Phrase("?")), .primary = 2};
+  EXPECT_THAT(card.typed(), testing::IsEmpty());
+  card.takes = CardField::captcha();
+  EXPECT_THAT(card.typed(), testing::ElementsAre(2)) << "the next one opens the page elsewhere";
+  card.takes = CardField::input(PlimCore::PersonInput::password);
+  EXPECT_THAT(card.typed(), testing::ElementsAre(2, 3));
+  card.mayStayEmpty = true;
+  EXPECT_THAT(card.typed(), testing::IsEmpty());
+}
+
 TEST(PhoneConfirmer, GrantsEachStepOnce) {
   Person person;
   person.confirmer.grant({push("/a"), push("/b")}, agent);

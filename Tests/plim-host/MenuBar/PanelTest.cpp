@@ -420,6 +420,14 @@ TEST_F(PanelTest, TakesTheKeyboardOnlyFromWhoOpensIt) {
 
   windows->close(panel());
   ASSERT_TRUE(eventually([&] { return panel() == 0; }));
+  const auto more = std::async(std::launch::async, [&] { return call("shell", {{"command", "echo more"}}); });
+  ASSERT_TRUE(eventually([&] { return panel() != 0; })) << next.log();
+  const Desktop::Rectangle frame = windows->window(panel())->frame;
+  clickAt({frame.center().x, frame.y + 45});  // at once, beside its name
+  EXPECT_TRUE(eventually([&] { return activeTitle() == "plim"; }));
+
+  windows->close(panel());
+  ASSERT_TRUE(eventually([&] { return panel() == 0; }));
   EXPECT_TRUE(next.startAgain().exit.good());
   EXPECT_TRUE(eventually([&] { return activeTitle() == "plim"; }));
   next.ended(SIGTERM);

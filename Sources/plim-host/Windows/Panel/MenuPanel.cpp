@@ -301,12 +301,22 @@ void MenuPanel::comeUp() {
   becomeWindow(Qt::WindowStaysOnTopHint);
   activateWhenShown(false);
   windowHandle()->setFlag(Qt::WindowDoesNotAcceptFocus);
+  windowHandle()->installEventFilter(this);
   showNormal();
   above_ = true;
   QTimer::singleShot(untilManaged, this, [this] {
     windowHandle()->setFlag(Qt::WindowDoesNotAcceptFocus, false);
     if (above_ && isVisible()) picks_.keepAbove(uint32_t(winId()), true);
   });
+}
+
+/// Of its window. Who clicks into one that takes no keys yet goes on typing there.
+bool MenuPanel::eventFilter(QObject* of, QEvent* event) {
+  if (event->type() == QEvent::MouseButtonPress && !takesKeys()) {
+    windowHandle()->setFlag(Qt::WindowDoesNotAcceptFocus, false);
+    activateWindow();
+  }
+  return QWidget::eventFilter(of, event);
 }
 
 void MenuPanel::rest() {

@@ -2,6 +2,7 @@
 
 #include <QTimer>
 #include <QWidget>
+#include <QWindow>
 
 #include "plim-host/OwnWindows/MenuWindows.h"
 
@@ -35,6 +36,7 @@ class MenuPanel : public QWidget {
   void changeEvent(QEvent* event) override;
   void moveEvent(QMoveEvent* event) override;
   void paintEvent(QPaintEvent*) override;
+  bool eventFilter(QObject* of, QEvent* event) override;
 
  private:
   /// A part of the page, made anew when what it shows has changed.
@@ -48,6 +50,7 @@ class MenuPanel : public QWidget {
   void place(const QPoint& at);
   void becomeWindow(Qt::WindowFlags more);
   void activateWhenShown(bool does);
+  bool takesKeys() const { return !windowHandle()->flags().testFlag(Qt::WindowDoesNotAcceptFocus); }
   void renew();
   void renew(const Part& part);
   void renewQuestions();

@@ -134,7 +134,10 @@ QWidget* QuestionCard::answers(int width) {
 }
 
 void QuestionCard::press(int64_t button) {
-  if (rest_->isOver()) answer_(question_, button, typed_ ? typed_->text().toStdString() : "");
+  if (!rest_->isOver()) return;
+  const std::string typed = typed_ ? typed_->text().toStdString() : "";
+  if (typed.empty() && std::ranges::find(question_.typed, button) != question_.typed.end()) return typed_->setFocus();
+  answer_(question_, button, typed);
 }
 
 void QuestionCard::placed(bool byPerson) {
