@@ -25,10 +25,13 @@ double secondsSince(uint32_t serverMoment, double now) {
   return static_cast<int32_t>(serverTime(now) - serverMoment) / 1000.0;
 }
 
-bool tellsLastKey(uint32_t window) {
+Told toldBy(uint32_t window) {
   const std::shared_ptr<X11::Connection> x = X11::shared();
-  const std::string its = x ? Property(*x, window, "WM_CLASS").bytes().value_or("") : "";
-  return its.starts_with("libreoffice") || its.starts_with("soffice");
+  if (!x) return Told::own;
+  Property place(*x, window, "_NET_WM_USER_TIME_WINDOW"), names(*x, window, "WM_CLASS");
+  const std::string its = names.bytes().value_or("");
+  if (its.starts_with("libreoffice") || its.starts_with("soffice")) return Told::lastKey;
+  return place.number() ? Told::asker : Told::own;  // as GTK does
 }
 
 bool isDialog(uint32_t window) {

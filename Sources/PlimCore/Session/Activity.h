@@ -32,12 +32,12 @@ enum class Deed {
 /// For how long a deed tells something about what happens after it, in seconds.
 struct ActivitySpans {
   double click = 0.5;     ///< until a window is in front that the person chose
+  double aim = 1;         ///< in which the person clicks on what was there before a window came up
   double launch = 1;      ///< until a program runs that their click or Return starts, however long its window takes
   double start = 3;       ///< until its window shows
   double lateStart = 10;  ///< the same where it waited for something, as in a line of commands
   double firstKey = 1;    ///< until an agent's step sends its first key
   double step = 1;        ///< until one has brought up what it does at once, as a menu
-  double aim = 1;         ///< in which the person clicks on what was there before a window came up
   double cover = 3;       ///< the same for a step behind the person, whose window that may cover
   double command = 3;     ///< until a program has shown what an agent's command asked it for
   double agent = 120;     ///< in which an application may still bring up something for an agent that worked there

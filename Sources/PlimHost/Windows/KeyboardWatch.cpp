@@ -322,6 +322,8 @@ bool KeyboardWatch::decide(Change change, WindowFacts facts, double since) {
   }
   deciding_.start([this, change] {
     if (restore(change.home)) return;
+    const std::optional<Desktop::Window> now = services_.windows.active();
+    if (!now || now->number != change.window) return;
     Base::Monitor::Hold hold(monitor_);  // their next key tries again
     if (!kept_ && active_ == change.home) kept_ = change, active_ = change.window;
   });
@@ -420,11 +422,13 @@ WindowFacts KeyboardWatch::factsOf(Change& change, WindowFacts facts) {
 WindowFacts::Asked KeyboardWatch::askedFor(uint32_t window) const {
   using Asked = WindowFacts::Asked;
   const std::optional<uint32_t> moment = Desktop::askedForAt(window);
-  if (!moment) return Asked::never;
+  if (!moment) return Asked::byNone;
   if (activity_.last({Deed::runs}, *moment) != Activity::never) return Asked::byCommand;
   const double now = activity_.now(), asked = now - Desktop::secondsSince(*moment, now);
-  if (asked < lastStart() - spans.unheard || asked > lastStart() + spans.tick) return Asked::other;
-  return Desktop::tellsLastKey(window) ? Asked::byKey : Asked::byPress;
+  const bool isPress = asked > lastStart() - spans.unheard && asked < lastStart() + spans.tick;
+  const Desktop::Told told = Desktop::toldBy(window);
+  if (isPress) return told == Desktop::Told::lastKey ? Asked::byKey : Asked::byPress;
+  return told == Desktop::Told::asker ? Asked::byNone : Asked::other;
 }
 
 /// Whether the person's last press led to another window than their own, and to this one: by a click there or on a

@@ -21,7 +21,7 @@ Whose whoseIs(const WindowFacts& its) {
   // What else asks the person something, as for a password, gets their answer, which must not stand in their letter;
   // unless they just write there.
   const bool mayBeAnswer = its.isDialog && its.last != Deed::writes;
-  const bool mayBeCommands = its.hasRun && its.asked != Asked::never && !its.isOpened && !mayBeAnswer;
+  const bool mayBeCommands = its.hasRun && its.asked != Asked::byNone && !its.isOpened && !mayBeAnswer;
   if (!its.hasWorked && !its.isOfCommand && !mayBeCommands) return unlessAgents;
   const bool isConfirmed = its.last == Deed::confirms && !isUnasked && its.asked != Asked::byKey;
   return isConfirmed && (its.isSameProgram || its.isInTerminal) ? Whose::person : Whose::agent;

@@ -20,8 +20,8 @@ struct WindowFacts {
     byCommand,  ///< of an agent
     byPress,    ///< the person's last click or Return
     byKey,      ///< that too, in a program that tells the last key pressed there, whoever asked
-    other,      ///< at another moment
-    never,      ///< it tells none, as what is opened from a terminal
+    byNone,     ///< of these, as what is opened from a terminal
+    other,      ///< it may be any of them
   };
   Asked asked = Asked::other;
   std::optional<PlimCore::Deed> last = {};  ///< what the person did last, while they are at work

@@ -52,12 +52,12 @@ TEST(Whose, IsTheWindowThatHasTheKeyboard) {
       {"the same in their program", {.isSameProgram = true, .isNext = true, .hasWorked = true}, "?ppp"},
       {"the same without an agent", {.isNext = true}, "?ppp"},
 
-      {"a terminal that a command started", {.asked = Asked::never, .isOfNew = true, .isOfCommand = true}, "aaaa"},
-      {"the same later", {.asked = Asked::never, .isOfCommand = true}, "aaa?"},
-      {"what tells another moment, while a command runs", {.hasRun = true}, "aaa?"},
+      {"a terminal that a command started", {.asked = Asked::byNone, .isOfNew = true, .isOfCommand = true}, "aaaa"},
+      {"the same later", {.asked = Asked::byNone, .isOfCommand = true}, "aaa?"},
+      {"what tells nothing, while a command runs", {.hasRun = true}, "aaa?"},
       {"a question for them meanwhile", {.isDialog = true, .hasRun = true}, "?ap?"},
       {"what they started meanwhile", {.isOpened = true, .hasRun = true}, "ppp?"},
-      {"what they open from a terminal meanwhile", {.asked = Asked::never, .hasRun = true}, "?pp?"},
+      {"what they open from a terminal meanwhile", {.asked = Asked::byNone, .hasRun = true}, "?pp?"},
 
       {"an office program tells their last key", {.asked = Asked::byKey}, "ppp?"},
       {"while a command runs", {.asked = Asked::byKey, .hasRun = true}, "aaa?"},
