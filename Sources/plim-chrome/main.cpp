@@ -65,17 +65,20 @@ std::optional<Base::JSON> parsed(const std::string& message) {
   }
 }
 
-/// What there is for a page, as the host lists it; missing when that is nothing.
-std::optional<FillList> listed(const std::optional<FillAsk>& ask) {
+/// What there is for a page, as the host lists it. Where it lists nothing, `instead` is the answer.
+std::optional<FillList> listed(const std::optional<FillAsk>& ask, ChromeAnswer& instead) {
+  instead = ChromeAnswer::nothing();
   if (!ask) return std::nullopt;
   FillReply offered = FillLine::ask(*ask);
-  auto* list = std::get_if<FillReply::List>(&offered.value);
-  return list ? std::optional(std::move(list->list)) : std::nullopt;
+  if (auto* list = std::get_if<FillReply::List>(&offered.value)) return std::move(list->list);
+  if (const auto* refused = std::get_if<FillReply::Refused>(&offered.value)) instead = {.refused = refused->why};
+  return std::nullopt;
 }
 
 ChromeAnswer answer(const ChromeAsk& ask) {
-  const std::optional<FillList> list = listed(ask.listAsk());
-  if (!list) return ChromeAnswer::nothing();
+  ChromeAnswer instead;
+  const std::optional<FillList> list = listed(ask.listAsk(), instead);
+  if (!list) return instead;
   if (ask.lists || (list->passkeys.size() > 1 && !ask.chosen)) return ChromeAnswer::passkeysOf(*list);
   std::optional<FillAsk> sign = ask.signAsk(*list);
   if (!sign) return ChromeAnswer::nothing();
@@ -84,8 +87,9 @@ ChromeAnswer answer(const ChromeAsk& ask) {
 }
 
 ChromeAnswer answer(const ChromeFill& ask) {
-  const std::optional<FillList> list = listed(ask.listAsk());
-  if (!list) return ChromeAnswer::nothing();
+  ChromeAnswer instead;
+  const std::optional<FillList> list = listed(ask.listAsk(), instead);
+  if (!list) return instead;
   if (ask.isList()) return ChromeAnswer::loginsOf(*list);
   const std::optional<FillAsk> secret = ask.secretAsk(*list);
   return secret ? ask.answerOf(FillLine::ask(*secret)) : ChromeAnswer::nothing();

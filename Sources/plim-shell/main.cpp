@@ -517,9 +517,9 @@ int main(int count, char** words) {
   pollfd watched[] = {{host, POLLIN, 0}, {ended, POLLIN, 0}};
   std::set<pid_t> showing;
   bool mayWrite = true;
-  double reads = 0;  // when that is read next
+  constexpr int pause = 5000;             // the host has read all by then, and no pipe is full
+  double reads = now() + pause / 1000.0;  // when that is read next
   while (bury(command) && !ending.isOver()) {
-    constexpr int pause = 5000;  // the host has read all by then, and no pipe is full
     const int next = ending.wait();
     poll(watched, 2, command.isOver && mayWrite && (next < 0 || next > pause) ? pause : next);
     if (!command.isOver) reads = now() + pause / 1000.0;

@@ -324,10 +324,10 @@ TEST_F(AccessibilityTest, WritesTextIntoFieldsOfEveryToolkit) {
       EXPECT_EQ(windows->raise(each.app.window().number), Code::ok);
       const Point middle = accessibility->read(field).frame.value().center();
       for (const bool down : {true, false}) input->button(middle, Button::left, down, 1);
+      const TextRange all{range.from, std::min(range.length, accessibility->length(field).value.value() - range.from)};
       press(home, Modifier::command);
       for (int64_t i = 0; i < range.from; i++) press(right, 0);
-      for (int64_t i = 0; i < range.length; i++) press(right, Modifier::shift);
-      const TextRange all{range.from, std::min(range.length, accessibility->length(field).value.value() - range.from)};
+      for (int64_t i = 0; i < all.length; i++) press(right, Modifier::shift);
       EXPECT_TRUE(eventually([&] { return accessibility->selection(field).value == all; }));
     };
     ASSERT_TRUE(accessibility->canInsert(field));
@@ -660,7 +660,14 @@ TEST_F(AccessibilityTest, KnowsSuchADialogAlsoOnceItShowsAnotherFolder) {
 TEST_F(AccessibilityTest, AnswersAPrompt) {
   TestApp prompt("zenity", {"--password"});
   Element application = root(prompt);
-  Element field = find(application, "AXSecureTextField");
+  Element field;
+  EXPECT_TRUE(eventually([&] {
+    field = look(application, "AXSecureTextField");
+    if (!field) field = look(application, "AXTextField");  // one of GTK 4 that is empty
+    return bool(field);
+  }));
+  accessibility->tryLetter(field);
+  EXPECT_EQ(accessibility->read(field).ownRole(), "AXSecureTextField");
   EXPECT_EQ(accessibility->setValue(field, "s3cret"), Code::ok);
   EXPECT_EQ(accessibility->length(field).value, 6);
   EXPECT_NE(accessibility->read(field).value, "s3cret");

@@ -82,6 +82,22 @@ TEST(Clipboard, MarksSecrets) {
   EXPECT_EQ(makeClipboard()->text(), std::nullopt);
 }
 
+namespace {
+
+/// Tells whoever asked that the answer for a kind lies there; nowhere when there is none.
+void tell(PlainWindow& holder, const xcb_selection_request_event_t& request, xcb_atom_t kind, xcb_atom_t place) {
+  xcb_selection_notify_event_t told = {.response_type = XCB_SELECTION_NOTIFY,
+                                       .time = request.time,
+                                       .requestor = request.requestor,
+                                       .selection = request.selection,
+                                       .target = kind,
+                                       .property = place};
+  xcb_send_event(holder.x(), false, request.requestor, XCB_EVENT_MASK_NO_EVENT, reinterpret_cast<const char*>(&told));
+  xcb_flush(holder.x());
+}
+
+}  // namespace
+
 TEST(Clipboard, ReadsWhatAnotherCopiesMeanwhile) {
   auto clipboard = makeClipboard();
   PlainWindow before({0, 0, 20, 20}, "before");
@@ -94,17 +110,31 @@ TEST(Clipboard, ReadsWhatAnotherCopiesMeanwhile) {
     auto& request = reinterpret_cast<const xcb_selection_request_event_t&>(*event);
     isHolder = request.target != before.x().atom("UTF8_STRING");
     if (!isHolder) clipboard->setText("한글");
-    xcb_selection_notify_event_t nothing = {.response_type = XCB_SELECTION_NOTIFY,
-                                            .time = request.time,
-                                            .requestor = request.requestor,
-                                            .selection = request.selection,
-                                            .target = request.target,
-                                            .property = XCB_NONE};
-    xcb_send_event(before.x(), false, request.requestor, XCB_EVENT_MASK_NO_EVENT,
-                   reinterpret_cast<const char*>(&nothing));
-    xcb_flush(before.x());
+    tell(before, request, request.target, XCB_NONE);
   }
   EXPECT_EQ(text.get(), "한글");
+}
+
+TEST(Clipboard, TakesNoLateAnswerForAnother) {
+  constexpr int questions = 5;  // for the text, and on both sides whether it is a secret
+  PlainWindow holder({0, 0, 20, 20}, "slow");
+  const xcb_atom_t text = holder.x().atom("UTF8_STRING");
+  xcb_set_selection_owner(holder.x(), holder.number(), holder.x().atom("CLIPBOARD"), XCB_CURRENT_TIME);
+  holder.x().synchronise();
+  auto read = std::async(std::launch::async, [] { return makeClipboard()->text(); });
+  for (int i = 0; i < questions;) {
+    auto event = holder.x().waitForEvent();
+    if ((event->response_type & 0x7f) != XCB_SELECTION_REQUEST) continue;
+    auto& request = reinterpret_cast<const xcb_selection_request_event_t&>(*event);
+    const bool isText = request.target == text;
+    if (isText) {
+      xcb_change_property(holder.x(), XCB_PROP_MODE_REPLACE, request.requestor, request.property, text, 8, 4, "slow");
+    }
+    tell(holder, request, holder.x().atom("text/html"), XCB_NONE);
+    tell(holder, request, request.target, isText ? request.property : xcb_atom_t(XCB_NONE));
+    i++;
+  }
+  EXPECT_EQ(read.get(), "slow");
 }
 
 TEST(Clipboard, KnowsWhoseTextIsThere) {

@@ -113,6 +113,22 @@ TEST_F(KeychainKeysTest, TakeNoOtherKeyFromTheKeyring) {
   EXPECT_EQ(given(), key);
 }
 
+/// Only the keychain came along to a new computer, or somebody tidied up.
+TEST_F(KeychainKeysTest, ComeBackWithThePasswordWhereTheirFileIsGone) {
+  given();
+  keys->share();
+  std::filesystem::remove(file);
+  EXPECT_EQ(given(), key);
+  EXPECT_TRUE(keys->open("a code", false));
+  EXPECT_FALSE(std::filesystem::exists(file));
+  EXPECT_TRUE(keys->open("old", true));
+  keyring->items.clear();
+  start(true);
+  EXPECT_EQ(given(), "");
+  EXPECT_TRUE(keys->open("old", true));
+  EXPECT_EQ(given(), key);
+}
+
 /// Whatever happens in whichever order, the file opens as it is or with the present password, or one from before.
 TEST_F(KeychainKeysTest, LoseNothingInAnyOrder) {
   std::mt19937 random(4);

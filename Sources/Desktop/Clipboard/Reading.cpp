@@ -33,8 +33,11 @@ class Question {
   }
   std::optional<CopyForm> formOf(std::string_view kind) {
     xcb_convert_selection(x_, window_, selection_, x_.atom(kind), place_, XCB_CURRENT_TIME);
-    X11::Owned<xcb_generic_event_t> event =
-        next([](const xcb_generic_event_t& each) { return (each.response_type & 0x7f) == XCB_SELECTION_NOTIFY; });
+    // The answer to an earlier question may come only now.
+    X11::Owned<xcb_generic_event_t> event = next([&](const xcb_generic_event_t& each) {
+      return (each.response_type & 0x7f) == XCB_SELECTION_NOTIFY &&
+             reinterpret_cast<const xcb_selection_notify_event_t&>(each).target == x_.atom(kind);
+    });
     if (!event || reinterpret_cast<xcb_selection_notify_event_t*>(event.get())->property == XCB_NONE)
       return std::nullopt;
     auto answer = take();

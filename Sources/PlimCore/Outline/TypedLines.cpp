@@ -63,8 +63,11 @@ std::string lineAround(View text, size_t at) {
 
 std::optional<OtherLine> otherLine(std::string_view before, std::string_view after, std::string_view typed) {
   const Text was = comparable(before), now = comparable(after), text = comparable(typed);
-  const Text bareNow = withoutEndBlanks(now), bareText = withoutEndBlanks(text);
-  if (isPutInto(was, now, text) || isPutInto(withoutEndBlanks(was), bareNow, bareText)) return std::nullopt;
+  const Text bareWas = withoutEndBlanks(was), bareNow = withoutEndBlanks(now), bareText = withoutEndBlanks(text);
+  if (isPutInto(was, now, text) || isPutInto(bareWas, bareNow, bareText)) return std::nullopt;
+  // Browsers tell of one more line at the end of a field.
+  const View shorter = View(bareNow).substr(0, bareNow.size() - bareNow.ends_with(U'\n'));
+  if (isPutInto(bareWas, shorter, bareText)) return std::nullopt;
   // It began where most of it stands, not behind what differs.
   const size_t last = commonStart(was, bareNow);
   size_t begin = last, same = commonStart(View(bareNow).substr(last), bareText);

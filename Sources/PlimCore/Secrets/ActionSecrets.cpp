@@ -38,7 +38,7 @@ std::vector<SecretRef> secretRefs(const Action& action) {
 
 bool hasPlace(const Action& action) { return action.as<Action::Type>() || action.as<Action::SetValue>(); }
 
-static bool pressesSomething(const Action& action) {
+bool pressesSomething(const Action& action) {
   return action.as<Action::Key>() || action.as<Action::Menu>() || action.as<Action::Click>() ||
          action.as<Action::Drag>();
 }

@@ -17,6 +17,8 @@ std::string* secretText(Action& action);
 
 /// The action writes into a field, so that there is a place to ask for.
 bool hasPlace(const Action& action);
+/// The action presses a key, an item of a menu or what lies under the pointer.
+bool pressesSomething(const Action& action);
 /// The action could put in what is in the clipboard. Plain typing cannot. `meaning`: of the key that it presses, or of
 /// the item of a menu that it chooses.
 bool mayPaste(const Action& action, const KeyMeaning& meaning);

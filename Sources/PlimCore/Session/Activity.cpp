@@ -19,13 +19,14 @@ struct Activity::Book {
     }
   };
 
-  /// The one of that kind in that place. The oldest makes room for it.
+  /// The one of that kind in that place. The oldest of its kind makes room for it: commands, of which an agent runs
+  /// hundreds, do not push out where the person worked.
   Entry& entry(Deed what, const Place& where) HOLDING(monitor) {
-    constexpr size_t most = 500;
+    constexpr ptrdiff_t most = 500;
     const auto its = [&](const Entry& each) { return each.what == what && each.where == where; };
     if (const auto found = std::ranges::find_if(entries, its); found != entries.end()) return *found;
-    if (entries.size() >= most) {
-      const auto age = [](const Entry& each) { return each.underWay > 0 ? -never : each.ended; };
+    if (std::ranges::count(entries, what, &Entry::what) >= most) {
+      const auto age = [&](const Entry& each) { return each.what != what || each.underWay > 0 ? -never : each.ended; };
       entries.erase(std::ranges::min_element(entries, {}, age));
     }
     return entries.emplace_back(what, where);

@@ -12,6 +12,7 @@
 #include "PlimCore/Actions/KeyMeaning.h"
 #include "PlimCore/Person/PersonPrompt.h"
 #include "PlimCore/Records/StepResult.h"
+#include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimCore/Shared/SignInPlace.h"
 #include "PlimHost/Actions/Closing.h"
@@ -117,7 +118,7 @@ void HostSink::perform(const Action& action) {
                      throw ActionFailed(std::string(Base::textOf(action.name())) + " is nothing to do on the desktop");
                    }},
       action.value);
-  if (pressesSomething(action)) pressed_ = Base::monotonicClock().now();
+  if (PlimCore::pressesSomething(action)) pressed_ = Base::monotonicClock().now();
   if (isForAgent()) guard_.checkPasted();
 }
 

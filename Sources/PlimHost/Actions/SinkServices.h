@@ -40,10 +40,4 @@ struct ActionFailed : PlimCore::AgentError {
   using AgentError::AgentError;
 };
 
-/// Whether the action presses a key, an item of a menu or what lies under the pointer.
-inline bool pressesSomething(const PlimCore::Action& action) {
-  using PlimCore::Action;
-  return action.as<Action::Key>() || action.as<Action::Menu>() || action.as<Action::Click>();
-}
-
 }  // namespace plim_host

@@ -149,7 +149,6 @@ void TextGuard::followFile(const Action& action, const std::optional<std::string
 std::shared_ptr<const void> TextGuard::watchTexts(const Action& action, const std::optional<std::string>& app,
                                                   const PlimCore::KeyMeaning& meaning) {
   followFile(action, app);
-  const bool mayChange = action.as<Action::Type>() || action.as<Action::SetValue>() || action.as<Action::Drag>();
   if (const auto* window = action.as<Action::Window>(); window && action.closesWindow()) {
     const std::vector<Desktop::Window> all = services_.windows.windows(false);
     const auto its = std::ranges::find(all, window->id, &Desktop::Window::number);
@@ -157,7 +156,7 @@ std::shared_ptr<const void> TextGuard::watchTexts(const Action& action, const st
     if (program) texts_.checkWhole(program->program());  // the program may offer to save
   }
   services_.reader.endCopy();
-  if (!mayChange && !pressesSomething(action)) return nullptr;
+  if (!PlimCore::hasPlace(action) && !PlimCore::pressesSomething(action)) return nullptr;
   if (PlimCore::surfaceOf(action, app) == PlimCore::AgentSurface::browser) return nullptr;
   std::vector<Desktop::Element> fields;
   try {

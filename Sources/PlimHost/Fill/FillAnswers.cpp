@@ -4,6 +4,8 @@
 #include "PlimCore/Secrets/SeenSecrets.h"
 #include "PlimCore/Vault/VaultGate.h"
 #include "PlimHost/Fill/FillWords.h"
+#include "PlimHost/Person/OwnLanguage.h"
+#include "System/Keychain/KeychainKeys.h"
 
 namespace plim_host {
 
@@ -22,7 +24,11 @@ FillReply FillAnswers::answer(const PlimFill::FillAsk& ask, bool inPage) const {
   }
   FillReply reply = services_.desk.answer(ask);
   if (auto* offered = std::get_if<FillReply::List>(&reply.value); offered && inPage) cover(offered->list, mayBeAgents);
-  services_.log(what + (std::holds_alternative<FillReply::Refused>(reply.value) ? " refused" : " answered"));
+  auto* refused = std::get_if<FillReply::Refused>(&reply.value);
+  if (refused && System::KeychainKeys::own().waits()) {
+    refused->why = say(PlimWords::phrase("금고가 잠겨 있어요. Face ID로 연 다음 다시 골라 주세요"), ownLanguage());
+  }
+  services_.log(what + (refused ? " refused" : " answered"));
   if (std::holds_alternative<FillReply::Registration>(reply.value)) services_.kept();
   return reply;
 }

@@ -1,18 +1,22 @@
 #pragma once
 
 #include <functional>
-#include <map>
+#include <list>
 #include <optional>
 #include <string>
+#include <utility>
 
 #include "Base/Threads/Monitor.h"
 #include "PlimTrails/TrailPorts.h"
 
 namespace PlimMCP {
 
-/// The last actions of each caller, of which trails are made. Any thread may use it.
+/// The last actions of the callers that acted last, of which trails are made. Any thread may use it.
 class TrailBook {
  public:
+  /// Callers that it remembers, each with what windows said before its actions.
+  static constexpr size_t most = 20;
+
   /// Changes the caller's recorder, which is made when there is none.
   void note(const std::string& caller, const PlimTrails::TrailPolicy& policy,
             const std::function<void(PlimTrails::TrailRecorder&)>& change);
@@ -20,8 +24,9 @@ class TrailBook {
   std::optional<PlimTrails::TrailRecorder> of(const std::string& caller) const;
 
  private:
+  using Recorded = std::pair<std::string, PlimTrails::TrailRecorder>;  // by caller
   mutable Base::Monitor monitor_;
-  std::map<std::string, PlimTrails::TrailRecorder> recorders_ GUARDED_BY(monitor_);
+  std::list<Recorded> recorders_ GUARDED_BY(monitor_);  // who acted last is the last
 };
 
 /// How tools reach trails.

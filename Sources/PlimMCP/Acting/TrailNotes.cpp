@@ -24,12 +24,16 @@ using PlimTrails::TrailTarget;
 void TrailBook::note(const std::string& caller, const PlimTrails::TrailPolicy& policy,
                      const std::function<void(PlimTrails::TrailRecorder&)>& change) {
   Base::Monitor::Hold hold(monitor_);
-  change(recorders_.try_emplace(caller, policy).first->second);
+  auto its = std::ranges::find(recorders_, caller, &Recorded::first);
+  if (its == recorders_.end()) its = recorders_.emplace(its, caller, policy);
+  recorders_.splice(recorders_.end(), recorders_, its);
+  if (recorders_.size() > most) recorders_.pop_front();
+  change(recorders_.back().second);
 }
 
 std::optional<PlimTrails::TrailRecorder> TrailBook::of(const std::string& caller) const {
   Base::Monitor::Hold hold(monitor_);
-  auto found = recorders_.find(caller);
+  const auto found = std::ranges::find(recorders_, caller, &Recorded::first);
   return found == recorders_.end() ? std::nullopt : std::optional(found->second);
 }
 

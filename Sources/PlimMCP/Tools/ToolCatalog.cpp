@@ -34,7 +34,7 @@ JSON::Object where() {
           {"max_depth", whole({}, {.minimum = 1})}};
 }
 
-JSON observeSchema() {
+JSON outlineSchema() {
   JSON::Object members = where();
   members["screenshot"] = flag();
   members["view"] = choice({"all", "controls", "text"}, "controls: only what can be acted on; text: the words, no ids");
@@ -80,7 +80,7 @@ void addObservers(std::vector<ToolDefinition>& tools) {
   tools.push_back(reader("observe",
                          "Accessibility outline of an app's window, one line per element (e12 AXButton \"Save\"); an "
                          "action's element id is the snapshot plus it, e.g. s3.e12",
-                         observeSchema()));
+                         outlineSchema()));
   tools.push_back(reader("screenshot",
                          "PNG of the front window's display (or a display, window or app), scaled; returns "
                          "screenshot_id. region zooms into an earlier one at full resolution",

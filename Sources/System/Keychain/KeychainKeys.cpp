@@ -194,7 +194,10 @@ bool KeychainKeys::open(const std::string& password, bool keeps) {
     if (!lying.open.empty()) {
       if (keeps && isSafe(id, lying.open)) seal(id, lying.open, password);
     } else if (lying.sealed.empty()) {
-      continue;  // nobody knows what is there, or should be
+      // What cannot be read now is left as it is. Where there is no file the keyring alone has the key.
+      std::error_code ignored;
+      const bool isGone = std::filesystem::status(file(id), ignored).type() == std::filesystem::file_type::not_found;
+      if (keeps && isGone && !known.empty()) seal(id, known, password);
     } else if (const auto key = unsealed(lying.sealed, password)) {
       remember(id, *key);
       isSafe(id, *key);

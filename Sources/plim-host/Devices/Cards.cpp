@@ -93,6 +93,9 @@ void answered(Host& host, const PersonCardID& id, const PromptChoice& choice, co
   const int64_t number = -choice.id;
   const std::string name = nameOf(id);
   logLine(fmt::format("{}: {} chose button {}", name, who, choice.button));
+  if (choice.text.value_or("").empty() && holds(card->typed, choice.button)) {
+    return host.confirmer.desk().renew(number);
+  }
   if (holds(card->vault, choice.button) && !host.vault.gate->isOpen()) {
     // To a card from before the vault was locked nobody has proved who they are.
     if (!card->locked) return host.confirmer.desk().renew(number);

@@ -144,8 +144,7 @@ Phrase forHere(Phrase text, const PhoneCard& card) {
 PlimCard::Here forHere(const PhoneCard& card, const Host& host) {
   PlimCard::Here here{.text = forHere(card.text, card),
                       .note = forHere(card.note.value_or(Phrase()), card),
-                      .said = card.said.value_or(""),
-                      .typed = card.typed()};
+                      .said = card.said.value_or("")};
   const std::vector<Phrase::Value>& about = card.text.values;
   const auto* site = card.tab && !about.empty() ? std::get_if<std::string>(&about[0].value) : nullptr;
   if (!site) return here;
@@ -171,6 +170,7 @@ PlimCard shownCard(const Host& host, const PhoneCard& asked) {
           .at = Base::monotonicClock().now(),
           .vault = card.vault,
           .locked = locked,
+          .typed = card.typed(),
           .here = forHere(card, host)};
 }
 

@@ -143,9 +143,9 @@ PlimCard shownCard(const Host& host, const SignInCard& card) {
           .at = Base::monotonicClock().now(),
           .vault = vault,
           .locked = locked,
-          .here = PlimCard::Here{.text = textOf(card, host.language),
-                                 .note = card.number.empty() ? Phrase() : phrase("브라우저의 번호 %@", card.number),
-                                 .typed = card.takesNumber ? std::vector<int64_t>{approve} : std::vector<int64_t>()}};
+          .typed = card.takesNumber ? std::vector<int64_t>{approve} : std::vector<int64_t>(),
+          .here = PlimCard::Here{textOf(card, host.language),
+                                 card.number.empty() ? Phrase() : phrase("브라우저의 번호 %@", card.number)}};
 }
 
 }  // namespace plim_host

@@ -48,6 +48,12 @@ AgentDesktop::AgentDesktop(const Ground& ground, HostSecrets& secrets, PersonAns
         fmt::print("Agents cannot see or work this desktop. {}\n", say(screenAdvice(), PlimWords::Lang::en));
       }) {}
 
+/// What the clipboard holds for agents asks the parts behind it who may have that.
+AgentDesktop::~AgentDesktop() {
+  look = {};
+  desktop.clipboard = nullptr;
+}
+
 void AgentDesktop::equip(PlimMCP::RunnerServices& tools) {
   tools.observer = &observer;
   tools.passkeys = &browser.passkeys;

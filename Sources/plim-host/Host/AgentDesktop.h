@@ -21,6 +21,7 @@ struct PersonAnswers;
 /// The desktop as agents read it and act in it. It outlives the session core, which acts through the sink.
 struct AgentDesktop : Capability {
   AgentDesktop(const Ground& ground, HostSecrets& secrets, PersonAnswers& answers);
+  ~AgentDesktop() override;
 
   void equip(PlimMCP::RunnerServices& tools) override;
 

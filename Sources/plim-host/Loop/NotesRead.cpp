@@ -7,8 +7,11 @@
 
 namespace plim_host {
 
+std::string NotesRead::beside(const std::string& note, const std::string& name) { return note + "\n" + name; }
+
 void NotesRead::add(const std::string& name, const std::string& text) {
   Base::Monitor::Hold hold(monitor_);
+  std::erase_if(digests_, [&](const auto& each) { return each.first.starts_with(beside(name, "")); });
   digests_[name] = System::sha256(text);
 }
 

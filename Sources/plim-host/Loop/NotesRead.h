@@ -15,6 +15,11 @@ struct Host;
 /// that was never seen there. Any thread may call.
 class NotesRead {
  public:
+  /// By which a text is found that was written beside a note: it counts as read for that one alone, as another note may
+  /// have the name.
+  static std::string beside(const std::string& note, const std::string& name);
+
+  /// What was written beside the note until then belongs to a text from before, and stays.
   void add(const std::string& name, const std::string& text);
   bool has(const std::string& name, const std::string& text) const;
   /// Whether it has any text of that note since the host began.

@@ -109,7 +109,7 @@ std::vector<MenuPage::Question> questions(const Host& host) {
     question.takes = it.field.value_or(false)                     ? Takes::secret
                      : it.oneTimeCode.value_or(false) || it.entry ? Takes::text
                                                                   : Takes::nothing;
-    if (card.here) question.typed = card.here->typed;
+    question.typed = card.typed;
     if (question.takes != Takes::nothing) question.hint = say(phrase("붙여넣거나 입력"), host.language);
     all.push_back(std::move(question));
   }

@@ -86,12 +86,6 @@ void keepOthersChanges(PlimCore::SecretStore& store, const PlimCore::VaultItem& 
   if (now != kept->item) store.describe(now);
 }
 
-/// By which a device's reading of a note is found. What it wrote beside one counts as read for that one alone: another
-/// note may have the name.
-std::string readAs(const std::string& note, const std::string& name) {
-  return name == note ? name : note + "\n" + name;
-}
-
 /// The name under which it was kept, or why not. `shown` is the item as the person saw it.
 std::variant<std::string, TypedItem::Refusal> keep(PlimCore::SecretStore& store, const KeepValue& value,
                                                    const std::optional<PlimCore::VaultItem>& shown,
@@ -100,8 +94,9 @@ std::variant<std::string, TypedItem::Refusal> keep(PlimCore::SecretStore& store,
   return store.asOne([&](PlimCore::SecretStore& store) -> Kept {
     TypedItem typed = typedItem(value);
     if (typed.kind.isNote() && typed.mode == TypedItem::Mode::edit) {
-      typed.name = nameOfChanged(
-          store, typed, [&](const auto& name, const auto& text) { return read.has(readAs(value.name, name), text); });
+      typed.name = nameOfChanged(store, typed, [&](const auto& name, const auto& text) {
+        return read.has(name == value.name ? name : NotesRead::beside(value.name, name), text);
+      });
     }
     const bool isBeside = typed.name != value.name;
     if (isBeside) typed.mode = TypedItem::Mode::replace;
@@ -113,7 +108,7 @@ std::variant<std::string, TypedItem::Refusal> keep(PlimCore::SecretStore& store,
     if (const auto* other = isBeside ? current(items, value.name) : nullptr) {
       regroup(store, {typed.name}, other->item.collections, {});
     }
-    const std::string beside = readAs(value.name, typed.name);
+    const std::string beside = NotesRead::beside(value.name, typed.name);
     if (isBeside && (!current(before, typed.name) || read.knows(beside))) read.add(beside, value.value);
     return typed.name;
   });

@@ -18,6 +18,7 @@ TEST(TypedLines, TellsTheFirstLineThatCameOutOtherwise) {
       {"one\n", "one\ntwo\n\nthree", "two  \n  \nthree"},
       {"a ", "a b", "b"},
       {"", "a\nb", "a\r\nb"},
+      {"", "a\nb\n\n", "a\nb\n"},
       {"", "if a:\n        b\n", "if a:\n    b\n", OtherLine{2, "    b", "        b"}},
       {"x\n", "x\n- a\n  - b\n    - c", "- a\n  - b\n- c", OtherLine{3, "- c", "    - c"}},
       {"", "print(\"hi\"))", "print(\"hi\")", OtherLine{1, "print(\"hi\")", "print(\"hi\"))"}},

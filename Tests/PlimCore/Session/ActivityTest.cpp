@@ -46,8 +46,10 @@ TEST(Activity, ForgetsTheOldestFirst) {
   FakeClock clock(100);
   Activity activity(clock);
   const auto goesOn = activity.begin(Deed::runs, 1u);
+  activity.note(Deed::writes, {}, 1);
   for (uint32_t window = 2; window < 1000; window++) activity.note(Deed::uses, window, window);
   EXPECT_EQ(activity.last({Deed::uses}, 2u), Activity::never);
   EXPECT_EQ(activity.last({Deed::uses}, 999u), 999);
   EXPECT_EQ(activity.last({Deed::runs}, 1u), 100);
+  EXPECT_EQ(activity.last({Deed::writes}), 1) << "another kind needs no room";
 }

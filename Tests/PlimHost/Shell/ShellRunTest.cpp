@@ -154,6 +154,11 @@ TEST_F(ShellRunTest, KnowsOfACommandFromItsStartUntilAllOfItHasEnded) {
   EXPECT_TRUE(ShellRun::hasRun(60)) << "what changed a minute ago may be its doing";
 }
 
+/// It may be over before anybody watches it.
+TEST_F(ShellRunTest, GivesWhatAQuickCommandWroteAlsoWhereSomethingRunsOn) {
+  for (int i = 0; i < 40; i++) ASSERT_EQ(run("sleep 3 > /dev/null 2>&1 & echo said").stdout_, "said\n") << i;
+}
+
 /// A warning that nobody reads would end an application with the person's work in it.
 TEST_F(ShellRunTest, WhatRunsOnMayWrite) {
   const Base::Path done = Base::homeFolder() / "done";

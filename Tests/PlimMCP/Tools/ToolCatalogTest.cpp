@@ -64,6 +64,8 @@ TEST(ToolCatalog, TellsTheArgumentsOfATool) {
             R"("required":["bundle_id"],"type":"object"})");
   EXPECT_EQ(tool("type").inputSchema["required"]->encoded(), R"(["text","app"])");
   EXPECT_EQ(tool("click").inputSchema["required"]->encoded(), R"(["target"])");
+  EXPECT_EQ((*tool("batch").inputSchema["properties"])["observe"]->encoded(),
+            (*tool("click").inputSchema["properties"])["observe"]->encoded());
   EXPECT_EQ(tool("group_secrets").inputSchema["required"]->encoded(), "[]");
   EXPECT_EQ((*tool("screenshot").inputSchema["properties"])["scale"]->encoded(),
             R"({"description":"e.g. 0.5 for fewer image tokens; points stay in this shot's pixels",)"

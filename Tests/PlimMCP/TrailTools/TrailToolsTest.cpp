@@ -70,6 +70,17 @@ TEST_F(Trails, AreKeptFromWhatTheAgentDidAndRunAgain) {
   EXPECT_THAT(fake.say("trails", "{}"), HasSubstr(R"("trails":[{"about":"saves a letter","name":"save")"));
 }
 
+TEST(TrailBook, RemembersThoseWhoActedLast) {
+  TrailBook book;
+  const auto act = [&](const std::string& caller) { book.note(caller, {}, [](auto&) {}); };
+  for (size_t i = 0; i < TrailBook::most; i++) act(std::to_string(i));
+  act("0");
+  act("another");
+  EXPECT_TRUE(book.of("0"));
+  EXPECT_TRUE(book.of("another"));
+  EXPECT_FALSE(book.of("1"));
+}
+
 TEST_F(Trails, ThatAreDamagedAreToldAndKeptAnew) {
   std::filesystem::remove_all(folder);
   work();

@@ -102,6 +102,17 @@ TEST_F(CardsTest, AYesFromBeforeTheVaultWasLockedOpensNothing) {
   EXPECT_TRUE(desk.answer(asked.id + 1, 1));
 }
 
+/// Whoever presses "Enter" too early gets to type the code.
+TEST_F(CardsTest, AnEmptyFieldIsNoAnswer) {
+  card.vault = {};
+  card.takes = PlimCore::CardField::code();
+  heard(cardAsked(card));
+  chosen(-1'000'007, 1);
+  EXPECT_EQ(host.cards.size(), 1u);
+  chosen(-1'000'007, 0);
+  EXPECT_THAT(host.cards, IsEmpty());
+}
+
 TEST_F(CardsTest, SignInsKeysAndMovesSayWhatTheyAsk) {
   const auto english = [&](const PlimMCP::SignInCard& card) { return heard(cardAsked(card)).at(1); };
   EXPECT_THAT(english({.id = 3, .asker = "Claude", .number = "4711"}),

@@ -111,8 +111,9 @@ TEST_F(ProgramTest, EndsAllThatShellCommandsStarted) {
   plim_host::ShellFile::change([](PlimCore::ShellSettings& all) { all.local = PlimCore::ShellMode::all; });
   for (int signal : {SIGTERM, SIGKILL}) {
     const JSON ran = call("shell", {{"command", "setsid sleep 1000 > /dev/null 2>&1 & echo $!"}});
-    ASSERT_TRUE(ran["stdout"] && ran["stdout"]->string()) << ran.encoded();
-    const pid_t daemon = std::stoi(*ran["stdout"]->string());
+    const std::string* said = ran["stdout"] ? ran["stdout"]->string() : nullptr;
+    const pid_t daemon = said ? std::atoi(said->c_str()) : 0;
+    ASSERT_GT(daemon, 0) << ran.encoded();
     ASSERT_EQ(kill(daemon, 0), 0);
     end(signal);
     EXPECT_TRUE(signal == SIGKILL || kill(daemon, 0) < 0) << "before the host itself ends";

@@ -422,8 +422,9 @@ TEST_F(PanelTest, TakesTheKeyboardOnlyFromWhoOpensIt) {
   ASSERT_TRUE(eventually([&] { return panel() == 0; }));
   const auto more = std::async(std::launch::async, [&] { return call("shell", {{"command", "echo more"}}); });
   ASSERT_TRUE(eventually([&] { return panel() != 0; })) << next.log();
+  Base::pause(Base::monotonicClock(), 0.1);  // until it lies where it belongs
   const Desktop::Rectangle frame = windows->window(panel())->frame;
-  clickAt({frame.center().x, frame.y + 45});  // at once, beside its name
+  clickAt({frame.center().x, frame.y + 45});  // beside its name
   EXPECT_TRUE(eventually([&] { return activeTitle() == "plim"; }));
 
   windows->close(panel());

@@ -530,6 +530,15 @@ TEST_F(VaultOptionsTest, AChangedNoteReplacesOnlyWhatWasRead) {
   host.vault.store->keep("elsewhere", item("door"));
   keep("0818", 2);
   EXPECT_EQ(text("door") + " " + text("door-2") + " " + text("door-4"), "elsewhere 0816 0818");
+
+  // It opens the note anew, which changes again meanwhile: what it wrote beside the text before is no draft of this
+  // one.
+  notesRead(host, 2)->add("door", "elsewhere");
+  host.vault.store->keep("elsewhere again", item("door"));
+  for (const char* each : {"0819", "0820"}) {
+    keep(each, 2);
+    EXPECT_EQ(text("door") + " " + text("door-4") + " " + text("door-5"), std::string("elsewhere again 0818 ") + each);
+  }
 }
 
 /// Its form stood open on two computers.
