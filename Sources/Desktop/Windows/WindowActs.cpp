@@ -199,7 +199,8 @@ Code keepWindowInView(uint32_t number, bool on) {
   belongToFullScreen(act.x(), number, on);
   constexpr uint32_t onAll = 0xffffffff;
   const uint32_t here = Property(act.x(), act.x().root(), "_NET_CURRENT_DESKTOP").number().value_or(0);
-  act.ask("_NET_WM_DESKTOP", {on ? onAll : here, fromPager});
+  act.ask("_NET_WM_DESKTOP", {here, fromPager});  // some managers know no window that is on all
+  if (on) act.ask("_NET_WM_DESKTOP", {onAll, fromPager});
   return changeState(act, on, "_NET_WM_STATE_ABOVE");
 }
 
