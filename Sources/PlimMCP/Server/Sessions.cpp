@@ -1,6 +1,9 @@
 #include "PlimMCP/Server/Sessions.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
+#include <csignal>
 
 #include "Base/Random.h"
 #include "Base/Text/Coding.h"
@@ -68,8 +71,24 @@ std::optional<std::string> Sessions::nameOf(const Caller& caller) const {
   return known == names_.end() ? std::nullopt : known->second;
 }
 
+/// The agent that a process without a session is.
+std::optional<std::string> Sessions::agentIn(const Caller& caller) {
+  if (caller.process == 0 || !caller.client) return std::nullopt;
+  const std::string name = beforeName + *caller.client;
+  Base::Monitor::Hold hold(monitor_);
+  std::vector<pid_t>& all = processes_[shared(caller, name)];
+  auto its = std::ranges::find(all, caller.process);
+  if (its == all.end()) its = std::ranges::find_if(all, [](pid_t each) { return kill(each, 0) != 0; });
+  if (its == all.end()) its = all.insert(its, caller.process);
+  *its = caller.process;
+  return its == all.begin() ? std::nullopt : std::optional(fmt::format("{}{}", its - all.begin(), name));
+}
+
 Sessions::Calling::Calling(Sessions& sessions, const Caller& caller) : sessions_(sessions) {
-  if (!caller.session) return;
+  if (!caller.session) {
+    agent_ = sessions.agentIn(caller);
+    return;
+  }
   const std::string& session = *caller.session;
   Base::Monitor::Hold hold(sessions.monitor_);
   const bool isNew = sessions.new_.erase(session) > 0;
@@ -88,7 +107,8 @@ Sessions::Calling::Calling(Sessions& sessions, const Caller& caller) : sessions_
 Sessions::Calling::~Calling() {
   if (!agent_) return;
   Base::Monitor::Hold hold(sessions_.monitor_);
-  sessions_.agents_[*agent_].underWay--;
+  const auto agent = sessions_.agents_.find(*agent_);
+  if (agent != sessions_.agents_.end()) agent->second.underWay--;
 }
 
 }  // namespace PlimMCP

@@ -1,7 +1,9 @@
 #include "PlimMCP/Server/Sessions.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
+#include <limits>
 #include <memory>
 #include <vector>
 
@@ -83,4 +85,23 @@ TEST_F(SessionsTest, OutliveTheHost) {
   Sessions later;
   EXPECT_EQ(Sessions::Calling(later, with(second)).agent(), agent);
   EXPECT_EQ(later.nameOf(with(second)), "client");
+}
+
+TEST_F(SessionsTest, WithoutThemEachProcessIsAnAgentUntilItEnds) {
+  const auto agentOf = [&](pid_t process, const char* name = "client") {
+    Caller caller = Caller::tokenFile();
+    caller.client = name;
+    caller.process = process;
+    caller.settle(Sessions::Calling(sessions, caller).agent());
+    return caller.identity;
+  };
+  const pid_t ended = std::numeric_limits<pid_t>::max(), lives = getpid(), livesToo = getppid();
+  const std::string agent = agentOf(ended);
+  EXPECT_EQ(agentOf(lives), agent) << "the next one goes on";
+  const std::string beside = agentOf(livesToo);
+  EXPECT_NE(beside, agent);
+  EXPECT_EQ(agentOf(lives), agent);
+  EXPECT_EQ(agentOf(livesToo), beside);
+  EXPECT_EQ(agentOf(0), agent) << "nobody can tell";
+  EXPECT_NE(agentOf(lives, "another"), agent);
 }
