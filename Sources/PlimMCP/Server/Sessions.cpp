@@ -39,7 +39,11 @@ std::string shared(const Caller& caller, const std::string& session) {
   return caller.credential + "\n" + caller.conversation.value_or("") + "\n" + session.substr(nameAt(session));
 }
 
+bool isGone(pid_t process) { return process != 0 && kill(process, 0) != 0; }
+
 }  // namespace
+
+bool Sessions::Agent::rests() const { return underWay == 0 && (hasEnded || calls == 1 || isGone(process)); }
 
 std::string Sessions::begin(const Caller& caller, const std::optional<std::string>& name) {
   const std::string own = Base::hex(Base::randomBytes(16));
@@ -78,7 +82,7 @@ std::optional<std::string> Sessions::agentIn(const Caller& caller) {
   Base::Monitor::Hold hold(monitor_);
   std::vector<pid_t>& all = processes_[shared(caller, name)];
   auto its = std::ranges::find(all, caller.process);
-  if (its == all.end()) its = std::ranges::find_if(all, [](pid_t each) { return kill(each, 0) != 0; });
+  if (its == all.end()) its = std::ranges::find_if(all, isGone);
   if (its == all.end()) its = all.insert(its, caller.process);
   *its = caller.process;
   return its == all.begin() ? std::nullopt : std::optional(fmt::format("{}{}", its - all.begin(), name));
@@ -100,6 +104,7 @@ Sessions::Calling::Calling(Sessions& sessions, const Caller& caller) : sessions_
     agent = &sessions.agents_.try_emplace(*agent_, Agent{session, isNew ? 0 : 1}).first->second;
   }
   agent->calls++;
+  agent->process = caller.process;
   agent->underWay++;
   sessions.last_[shared(caller, session)] = *agent_;
 }

@@ -49,8 +49,9 @@ class Sessions {
     int calls = 0;        ///< it made there
     int underWay = 0;
     bool hasEnded = false;
+    pid_t process = 0;  ///< that called last
 
-    bool rests() const { return underWay == 0 && (hasEnded || calls == 1); }
+    bool rests() const;
   };
 
   std::optional<std::string> agentIn(const Caller& caller);

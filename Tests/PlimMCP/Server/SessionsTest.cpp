@@ -54,6 +54,16 @@ TEST_F(SessionsTest, OneThatEndedGoesOnInTheNext) {
   EXPECT_EQ(call(begin()), agent);
 }
 
+TEST_F(SessionsTest, OneWhoseProcessEndedGoesOnInTheNext) {
+  for (const pid_t process : {getpid(), std::numeric_limits<pid_t>::max()}) {
+    Caller first = with(begin("client", ""));
+    first.process = process;
+    const std::string agent = *Sessions::Calling(sessions, first).agent();
+    Sessions::Calling(sessions, first).agent();
+    EXPECT_EQ(call(begin("client", ""), "") == agent, process != getpid());
+  }
+}
+
 TEST_F(SessionsTest, OneThatCallsAgainIsAnAgentOfItsOwn) {
   const std::string first = begin(), agent = call(first), second = begin();
   EXPECT_EQ(call(second), agent);
