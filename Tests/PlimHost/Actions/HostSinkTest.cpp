@@ -1008,6 +1008,10 @@ TEST_F(HostSinkTest, SavesAndOpensInDialogsAndGoesOnBehindThem) {
     settledFocus(reader, std::nullopt);  // as after each step of an agent
   };
   act({Action::Menu{{"File", "Save As..."}}});
+  act({Action::Type{(folder / "draft.txt").string() + "\n"}});  // all but the ending is selected
+  EXPECT_EQ(Base::readFile(folder / "draft.txt"), "old");
+
+  act({Action::Menu{{"File", "Save As..."}}});
   act({Action::Key{{"a", {"cmd"}}}});
   act({Action::Type{"note"}});
   act({Action::Key{{"return", {}}}});
