@@ -39,7 +39,7 @@ static constexpr OwnRow desktopRows[] = {
     {"iPhone에서 쓰기", "폰에서 쓰기", "Use on a phone"},
     {"이 Mac에만 있는 금고는 iPhone에서 읽을 수 없어요. 금고 위치를 바꾸면 돼요",
      "이 컴퓨터에만 있는 금고는 폰에서 읽을 수 없어요. 금고 위치를 바꾸면 되고, 그러려면 내 plim 서비스가 있어야 해요",
-     "A vault kept on this computer only can't be read on a phone. Another place for the vault can, which needs a plim service of your own"},
+     "A vault kept on this computer only can't be read on a phone. Change where the vault is to use it there, which needs a plim service of your own"},
     {"같은 Apple 계정의 iPhone이 iCloud 키체인으로 이 금고를 읽어요. iPhone 설정에서 자동 완성에 plim를 켜면 채워요",
      "같은 계정의 iPhone이 이 금고를 읽어요. iPhone 설정에서 자동 완성에 plim를 켜면 채워요",
      "An iPhone on the same account reads this vault. Turn plim on in AutoFill in the iPhone's Settings to fill from it"},
