@@ -164,11 +164,15 @@ std::string TrailStep::said() const {
   return line;
 }
 
+PlimCore::KeyMeaning TrailStep::key() const {
+  const auto key = arguments.find("key");
+  const std::string* name = key == arguments.end() ? nullptr : key->second.string();
+  return name ? PlimCore::meaningOf(PlimCore::KeyCombo{*name}) : PlimCore::KeyMeaning();
+}
+
 void TrailTouched::add(const TrailStep& step) {
   if (step.target) fields_.insert(TrailField{step.target->locator.role, step.target->locator.label, {}}.said());
-  const auto key = step.arguments.find("key");
-  const bool goesOn = key != step.arguments.end() && key->second == TrailValue("tab");
-  if (!step.target && !goesOn && !focused_.empty()) fields_.insert(focused_);
+  if (!step.target && !step.key().leavesField && !focused_.empty()) fields_.insert(focused_);
   const bool isTold = step.after && step.after->focusedRole && step.after->focused;
   focused_ = isTold ? TrailField{*step.after->focusedRole, *step.after->focused, {}}.said() : "";
 }

@@ -9,6 +9,7 @@
 
 #include "Base/JSON/Record.h"
 #include "Base/Time/Date.h"
+#include "PlimCore/Actions/KeyMeaning.h"
 #include "PlimCore/SignIn/FocusedInput.h"
 #include "PlimTrails/TrailForm.h"
 #include "PlimTrails/TrailLocator.h"
@@ -94,6 +95,8 @@ struct TrailStep {
 
   /// Its text may hold a password: it was kept before anybody looked where texts go. Agents do not read it.
   bool isUntold() const;
+  /// What the key does that it presses, whatever else is held down.
+  PlimCore::KeyMeaning key() const;
   /// The step in a line: click AXButton "Save" in AXSheet "Export".
   std::string said() const;
   bool operator==(const TrailStep&) const = default;

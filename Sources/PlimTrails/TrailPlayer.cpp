@@ -32,15 +32,13 @@ bool goesIntoPassword(const TrailStep& step) {
 
 /// Whether the step only brings the keyboard into a field.
 bool isInField(const TrailStep& step) {
-  const auto key = step.arguments.find("key");
-  const bool isTab = key != step.arguments.end() && key->second == TrailValue("tab");
-  return isTab || (step.tool == "click" && step.target && step.target->locator.role.ends_with("TextField"));
+  return step.key().leavesField ||
+         (step.tool == "click" && step.target && step.target->locator.role.ends_with("TextField"));
 }
 
 bool sendsFields(const TrailStep& step) {
-  const auto key = step.arguments.find("key"), text = step.arguments.find("text");
-  if (key != step.arguments.end() && (key->second == TrailValue("return") || key->second == TrailValue("enter")))
-    return true;
+  const auto text = step.arguments.find("text");
+  if (step.key().enters) return true;
   if (text != step.arguments.end() && text->second.string() && text->second.string()->ends_with('\n')) return true;
   return step.tool == "click" && step.target && step.target->locator.role == "AXButton";
 }

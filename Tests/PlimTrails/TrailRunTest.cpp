@@ -720,9 +720,14 @@ TEST_F(Recorder, WhoIsSignedInAlreadyDoesNotSignInAgain) {
   EXPECT_THAT(playOn(part(1, "AXWebArea", "", {entry}), kept).second, ElementsAre(5));
   EXPECT_EQ(playOn(part(1, "AXWebArea", "", {entry, password}), kept).first.why, "not_found") << "nobody is";
   EXPECT_EQ(playOn(part(1, "AXWebArea", "", {password}), kept).first.why, "not_found");
-  write("AXTextField", "Search");
+  write("AXSecureTextField", "Password");
+  recorder.note({"key", {{"key", "Enter"}}, {}, app, {}}, {});
   click("AXButton", "New entry");
   ASSERT_EQ(keep(5), "kept");
+  EXPECT_THAT(playOn(part(1, "AXWebArea", "", {entry}), kept).second, ElementsAre(5)) << "with a key it is one, too";
+  write("AXTextField", "Search");
+  click("AXButton", "New entry");
+  ASSERT_EQ(keep(8), "kept");
   EXPECT_EQ(playOn(part(1, "AXWebArea", "", {entry}), kept).first.why, "not_found") << "that was no sign-in";
 }
 

@@ -162,7 +162,8 @@ void StreamScreen::carryOut(PlimCore::Action action, const Actor& by) {
   using PlimCore::Action;
   const bool opens = action.as<Action::OpenApp>() || action.as<Action::OpenURL>();
   const bool types = action.as<Action::Type>() || action.as<Action::Key>(), chooses = action.as<Action::Menu>();
-  const bool pastes = action == Action{Action::Key{{"v", {"cmd"}}}};
+  const Action::Key* key = action.as<Action::Key>();
+  const bool pastes = key && key->combo.usual() == PlimCore::KeyCombo{"v", {"cmd"}};
   const auto work = [this, types, chooses, pastes, action = std::move(action), by, stop = Base::currentStop()] {
     const bool isForFront = types || (chooses && shown());
     if (stop.stop_requested() || (isForFront && !reaches(std::nullopt))) return;

@@ -109,8 +109,8 @@ TEST_F(StreamScreenTest, WhatIsTypedAfterAPasteStaysBehindIt) {
   std::string all;
   for (int word = 0; word < 12; word++) {
     const std::string pasted = "p" + std::to_string(word) + " ", typed = "t" + std::to_string(word) + " ";
-    for (const Action& each :
-         {Action{Action::SetClipboard{pasted}}, Action{Action::Key{{"v", {"cmd"}}}}, Action{Action::Type{typed}}}) {
+    const Action paste{Action::Key{{"v", {word % 2 ? "ctrl" : "cmd"}}}};  // phones have both keys
+    for (const Action& each : {Action{Action::SetClipboard{pasted}}, paste, Action{Action::Type{typed}}}) {
       phone.sendJSON(MessageKind::action, each);
     }
     all += pasted + typed;
