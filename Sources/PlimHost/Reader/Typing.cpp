@@ -91,6 +91,18 @@ size_t insertMuch(AXReader& reader, std::string_view text, const Element& into, 
   return taken ? piece.size() : 0;
 }
 
+void selectEnding(AXReader& reader, std::string_view text) {
+  const auto field = focused(reader);
+  if (!field || takesLines(reader, *field)) return;
+  const auto selection = reader.accessibility().selection(*field).value;
+  if (!selection || selection->from != 0 || selection->length == 0) return;
+  const std::u32string value = Base::codePoints(reader.accessibility().readContents(*field).value.value_or(""));
+  const std::u32string typed = Base::codePoints(text);
+  const auto selected = static_cast<size_t>(selection->length);
+  if (selected >= value.size() || value.size() - selected >= typed.size()) return;
+  if (typed.ends_with(value.substr(selected))) reader.accessibility().select(*field, {0, std::ssize(value)});
+}
+
 namespace {
 
 bool isCompletedNow(AXReader& reader, const Element& field, std::string_view text) {

@@ -41,6 +41,10 @@ bool takesLines(AXReader& reader, const Desktop::Element& element);
 /// with `insert`. In one piece a field that completes what one types cannot come between.
 size_t insertMuch(AXReader& reader, std::string_view text, const Desktop::Element& into, double wait);
 
+/// Selects all of a field of one line that selected its text but for an ending with which `text` ends too, as dialogs
+/// do with a file's name: the ending would stand there twice.
+void selectEnding(AXReader& reader, std::string_view text);
+
 /// Whether the field that has the keyboard has put more behind the text that was just typed, selected, to complete it.
 /// Fields for paths and addresses look for what fits, which is waited for a moment.
 bool isCompleted(AXReader& reader, std::string_view text);
