@@ -37,8 +37,8 @@ Outcome MacOwner::check(const std::string& reason) const {
       answers.push_back(given.value_or(""));
       return given;
     });
-    // One of several answers could be any.
-    if (outcome == Outcome::confirmed && answers.size() == 1) openKeys(answers.front(), question);
+    // One of several answers could be any, and a finger gives none.
+    if (outcome == Outcome::confirmed) openKeys(answers.size() == 1 ? answers.front() : "", question);
     const bool mayHaveNone = outcome == Outcome::noPassword;
     if ((outcome != Outcome::refused && !mayHaveNone) || answers.empty()) return outcome;
     question.problem = say(mayHaveNone ? phrase("그 암호가 아니거나, 이 계정에 정해 둔 암호가 없어요")
@@ -47,11 +47,15 @@ Outcome MacOwner::check(const std::string& reason) const {
   }
 }
 
-/// What the keychain was sealed with may be the password that the account had before.
+/// What the keychain was sealed with may be the password that the account had before. An empty one was not typed.
 void MacOwner::openKeys(const std::string& password, OwnerQuestion question) const {
   System::KeychainKeys& keys = System::KeychainKeys::own();
+  if (password.empty() && !keys.waits()) return;
   const bool keeps = check_.keeps(password);
-  question.problem = say(phrase("금고는 예전 로그인 암호로 잠겨 있어요. 바꾸기 전의 암호를 넣어 주세요"), lang_);
+  question.problem =
+      say(password.empty() ? phrase("금고를 열려면 이 컴퓨터의 로그인 암호가 있어야 해요")
+                           : phrase("금고는 예전 로그인 암호로 잠겨 있어요. 바꾸기 전의 암호를 넣어 주세요"),
+          lang_);
   while (!keys.open(password, keeps)) {
     const std::optional<std::string> earlier = typed(question);
     if (!earlier) return;
