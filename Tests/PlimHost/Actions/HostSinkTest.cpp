@@ -923,9 +923,9 @@ TEST_F(HostSinkTest, KeepsWordsInASheetAsTheyAreTyped) {
         }
       }));</script>)");
   bringToFront(browser);
-  const std::string first = id(browser, "AXCell", "A3");
-  accessibility->setFocused(reader.live(first, AXReader::Place::any).element);
-  sink.perform({Action::Type{"Anna\r\n12\t"}}, apps->ofPid(browser.pid())->id);
+  const std::string app = apps->ofPid(browser.pid())->id;
+  sink.perform({Action::Click{element(id(browser, "AXCell", "A3"))}}, app);
+  sink.perform({Action::Type{"Anna\r\n12\t"}}, app);
   EXPECT_TRUE(eventually([&] { return activeTitle().starts_with("Kept A3Anna B312 -"); })) << activeTitle();
 }
 
