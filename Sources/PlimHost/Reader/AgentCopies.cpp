@@ -12,6 +12,7 @@
 #include "PlimCore/Actions/Action.h"
 #include "PlimCore/Actions/KeyMeaning.h"
 #include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Session/Activity.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/FocusedField.h"
@@ -113,7 +114,7 @@ bool AgentCopies::keep(const Desktop::Clipboard::Copy& copy, bool isConcealed) {
   }
   const auto now = [] { return Base::monotonicClock().now(); };
   clipboard_.keepCopy([=, from = copy.pid, refused = refused_, isPersonsTurn = isPersonsTurn_](pid_t pid) {
-    constexpr double moment = 0.1, step = 0.01;  // until it is known that the person pressed something
+    constexpr double moment = PlimCore::activitySpans.unheard, step = 0.01;
     if (pid == getpid() || (isOpen && pid == from)) return true;
     // One that got nothing asks for other forms at once, and the person's next press is for another paste.
     const bool isAgain = refused->pid == pid && now() < refused->at + moment;

@@ -80,7 +80,7 @@ class WebSocket::Connection {
   }
   ~Connection() {
     ends_ = true;
-    if (context_->handle) library().cancel_service(context_->handle.get());
+    wake();
     task_.join();
     if (!ended_) return;
     context_->connection = nullptr;
@@ -109,10 +109,15 @@ class WebSocket::Connection {
       if (end_) return;
       toSend_.push_back(std::move(text));
     }
-    library().cancel_service(context_->handle.get());
+    wake();
   }
 
  private:
+  /// There is no handle where the library could make none, as without a free descriptor.
+  void wake() const {
+    if (context_->handle) library().cancel_service(context_->handle.get());
+  }
+
   static std::unique_ptr<Context> contextFor(const std::string& authorities) {
     std::error_code missing;
     const auto asOf = std::filesystem::last_write_time(authorities, missing);
