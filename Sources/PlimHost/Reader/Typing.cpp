@@ -185,17 +185,23 @@ void settle(AXReader& reader, const std::optional<std::string>& from, double wai
 
 void awaitField(AXReader& reader, double end) {
   const std::optional<Element> before = focused(reader);
-  if (!before) return;
-  const std::string role = reader.accessibility().readContents(*before).role;
-  const bool isIcon = role == "AXImage";  // their names have carets
-  if (!isIcon && markOf(reader.accessibility(), *before)) return;
+  const auto front = reader.services().apps.front();
+  if (!before && !(front && reader.application(*front))) return;
+  const auto roleOf = [&](const std::optional<Element>& element) {
+    return element ? reader.accessibility().readContents(*element).role : "";
+  };
+  // A page has the keyboard, or nothing, while that goes to an element in there.
+  const auto isUnderWay = [](std::string_view role) { return role.empty() || role == "AXWebArea"; };
+  const std::string role = roleOf(before);
+  const bool isIcon = role == "AXImage";  // their names have carets, as pages do
+  if (!isIcon && !isUnderWay(role) && markOf(reader.accessibility(), *before)) return;
   std::optional<Element> last = before;
   // Between two windows nothing has the keyboard for a moment.
   Base::within(end - Base::monotonicClock().now(), reader.policy().agentSettleStep, [&] {
     const std::optional<Element> now = focused(reader);
     const bool holds = now == last;
     last = now;
-    return holds && now != before;
+    return holds && now != before && !isUnderWay(roleOf(now));
   });
 }
 
