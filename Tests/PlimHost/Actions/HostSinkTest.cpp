@@ -734,6 +734,12 @@ TEST_F(HiddenPIN, AgentsWorkNotWhereTheBrowserKeepsPasswords) {
   for (const char* name : {"space", "return", "v"}) {
     EXPECT_THAT(refusal({Action::Key{{name, {"cmd"}}}}), HasSubstr("keeps for them")) << name;
   }
+  kill(browser.pid(), SIGSTOP);
+  EXPECT_THAT(refusal({Action::Key{{"return", {}}}}), HasSubstr("did not answer")) << "nobody knows where that goes";
+  kill(browser.pid(), SIGCONT);
+  EXPECT_TRUE(eventually([&] {
+    return refusal({Action::Key{{"return", {}}}}).find("keeps for them") != std::string::npos;
+  }));
 }
 
 /// Its log holds what the person types into pages, and who is trusted there can be any site.
