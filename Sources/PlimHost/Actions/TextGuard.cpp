@@ -96,11 +96,11 @@ std::vector<Desktop::Element> TextGuard::fieldsOf(const Action& action, const st
   return fields;
 }
 
-/// Whether a browser does not answer now, where answers alone tell what agents may do.
+/// Whether it may be a browser and does not answer now: its answers alone tell what agents may do there.
 bool TextGuard::isBusyBrowser(const std::optional<std::string>& app) {
   const std::optional<Desktop::App> its = app ? services_.apps.withId(*app) : services_.apps.front();
-  const auto program = its && its->browses ? services_.reader.application(*its) : std::nullopt;
-  return program && services_.reader.accessibility().focused(*program).code == Desktop::Code::noAnswer;
+  const auto program = its && mayBrowse(services_.reader, *its) ? services_.reader.application(*its) : std::nullopt;
+  return program && !services_.reader.accessibility().readContents(*program).answered;
 }
 
 bool TextGuard::showsNothing(const Action& action, const std::optional<std::string>& app) {
@@ -170,8 +170,10 @@ std::shared_ptr<const void> TextGuard::watchTexts(const Action& action, const st
   std::vector<Desktop::Element> fields;
   bool isTold = true;
   try {
-    isTold =
-        Base::within(patience, step, [&] { return !(fields = fieldsOf(action, app)).empty() || !isBusyBrowser(app); });
+    isTold = Base::within(patience, step, [&] {
+      fields = fieldsOf(action, app);
+      return !isBusyBrowser(app);
+    });
   } catch (const PlimCore::AgentError&) {
     return nullptr;  // whoever acts there learns why
   }
