@@ -29,6 +29,8 @@ struct AXSnapshot {
   bool loading = false;    ///< a page of it was not complete yet
   /// Whether all that is not in it was looked through for the text that was asked for; missing when it was not needed.
   std::optional<bool> searched;
+  /// Stand for the windows that were read: another one may look the same. None for pages of the agent browser.
+  std::vector<uint64_t> windows;
   std::vector<std::string> otherWindows;
   /// The windows that wait for a dialog to be closed, by handle, each with the dialog's title.
   std::map<int64_t, std::string> waiting;

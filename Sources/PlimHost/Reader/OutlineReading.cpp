@@ -220,6 +220,7 @@ PlimCore::AXSnapshot AXReader::read(const Scope& scope) {
   if (snapshot.app.empty()) snapshot.app = fmt::format("pid {}", *subject.app.pid);
   snapshot.bundleID = Base::unlessEmpty(subject.app.id);
   snapshot.root = {.role = "AXApplication", .label = snapshot.app, .enabled = true, .children = nodes(tree, 1)};
+  for (const Element& each : subject.windows) snapshot.windows.push_back(each.hash());
   snapshot.truncated = tree.cut;
   snapshot.answered = tree.answered;
   snapshot.loading = loading;

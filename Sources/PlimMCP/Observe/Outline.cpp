@@ -121,11 +121,19 @@ Before rowsBefore(const SnapshotBook::Snapshot& earlier, const SnapshotBook::Sho
   return {{}, " was read with other view, fold, window or max_depth"};
 }
 
+/// Whether all that was read is another window, as a dialog that is open anew: ids of the one before are of no use in
+/// it.
+bool isOtherWindow(const AXSnapshot& before, const AXSnapshot& now) {
+  return !before.windows.empty() && !now.windows.empty() &&
+         std::ranges::find_first_of(before.windows, now.windows) == before.windows.end();
+}
+
 Changes changesSince(const CoreRunner& runner, const std::string& since, const AXSnapshot& now,
                      const SnapshotBook::Shown& shown, const Look& look, const std::optional<AfterAction>& after) {
   const SnapshotBook::Snapshot earlier = runner.seen.find(since);
   if (!earlier) return {{}, since + " is not a recent snapshot"};
   if (earlier->bundleID != now.bundleID) return {{}, since + " read another app"};
+  if (isOtherWindow(*earlier, now)) return {{}, since + " read another window"};
   const std::shared_ptr<const SnapshotBook::Shown> before = runner.seen.shown(since);
   if (!before) return {{}, since + " was not shown whole"};
   const Before then = rowsBefore(earlier, *before, now, shown,

@@ -95,6 +95,17 @@ TEST_F(Outline, TellsOnlyWhatChangedSinceAnEarlierReading) {
   EXPECT_EQ(text(answer, "note"), "nothing in the outline changed since s2");
 }
 
+TEST_F(Outline, ShowsADialogWholeThatIsOpenAnew) {
+  fake.observer.snapshot.windows = {1, 2};
+  observe("{}");
+  fake.observer.snapshot.id = "s2";
+  fake.observer.snapshot.windows = {2};
+  EXPECT_EQ(text(observe(R"({"since":"s1"})"), "changes"), "");
+  fake.observer.snapshot.id = "s3";
+  fake.observer.snapshot.windows = {3};
+  EXPECT_EQ(text(observe(R"({"since":"s2"})"), "delta"), "the whole outline: s2 read another window");
+}
+
 TEST_F(Outline, ComparesWithWhatASearchSaw) {
   fake.call("find", R"({"text":"save"})");
   show("s2", {"Open", "Save", "Close", "Print", "Quit", "Undo"});
