@@ -62,6 +62,7 @@ TEST(Net, TakesNobodyElsesPrograms) {
   EXPECT_EQ(ownerOfSocket("127.0.0.1", taken->peer().port, listener.port()), getuid());
   EXPECT_EQ(ownerOfSocket("127.0.0.1", listener.port(), 0), getuid());
   EXPECT_EQ(ownerOfSocket("127.0.0.1", 1, 0), std::nullopt);
+  EXPECT_EQ(processBehind(taken->descriptor()), getpid());
   for (pid_t likely : {0, getpid(), 1}) EXPECT_EQ(listenersOn(listener.port(), likely), std::set{getpid()});
   EXPECT_EQ(listenersOn(1), std::nullopt);
 }

@@ -6,6 +6,7 @@
 #include "Base/Text/Text.h"
 #include "PlimCore/Shared/FewLines.h"
 #include "PlimMCP/Door/HTTPLimits.h"
+#include "System/Net/SocketOwner.h"
 
 namespace PlimMCP {
 namespace {
@@ -52,7 +53,12 @@ void HTTPConversation::answerAll(System::Stream& stream) {
       upload(stream);
       if (upload_) return;
     } else if (buffer_.size() >= head_->length) {
-      answer(takeRequest(), stream);
+      HTTPRequest request = takeRequest();
+      request.sender = [&] {
+        if (!peer_) peer_ = System::processBehind(stream.descriptor()).value_or(0);
+        return *peer_;
+      };
+      answer(request, stream);
     } else {
       return;
     }

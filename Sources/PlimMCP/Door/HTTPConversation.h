@@ -62,6 +62,7 @@ class HTTPConversation : public System::Conversation {
   std::string body_;                        ///< … and this is what they held so far
   std::unique_ptr<Upload> upload_;          ///< takes that body, when it is a file
   bool isKnown_ = false;                    ///< the door has let its sender in
+  std::optional<pid_t> peer_;               ///< the process that sends, once somebody asked; 0 where nobody can tell
   std::optional<double> by_;                ///< when the request that has begun must be whole
 };
 

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <sys/types.h>
+
 #include <cstddef>
+#include <functional>
 #include <map>
 #include <optional>
 #include <string>
@@ -16,6 +19,8 @@ struct HTTPRequest {
   std::map<std::string, std::string, std::less<>> headers;  ///< names in lower case; the last of each name
   std::string body;
   bool isOld = false;  ///< of HTTP/1.0
+  /// Finds the process of this machine that sent it, while it is answered; missing, or 0, where nobody can tell.
+  std::function<pid_t()> sender = {};
 
   /// More bytes are needed.
   struct Incomplete {};

@@ -98,6 +98,8 @@ std::variant<Caller, HTTPResponse> ToolDoor::callerOf(const HTTPRequest& request
     if (caller->identity.empty() && !known && !value.empty()) known = value;
   };
   fill(caller->session, "mcp-session-id");
+  const bool introducesItself = caller->session || !request.header("mcp-method").empty();  // newer versions send that
+  if (introducesItself && caller->identity.empty() && request.sender) caller->process = request.sender();
   fill(caller->conversation, "x-conv");
   fill(caller->phone, "x-phone");
   if (hasSignIn() && !caller->base) caller->base = request.base();

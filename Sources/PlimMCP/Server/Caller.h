@@ -39,6 +39,7 @@ struct Caller {
   std::optional<std::string> keyID;
   std::optional<std::string> keyBinding;    ///< the key's hash when it was shown
   std::optional<std::string> session;       ///< of the protocol: what the client got when it introduced itself
+  pid_t process = 0;                        ///< of this machine that calls; 0 where nobody can tell
   std::optional<std::string> conversation;  ///< as the agent names it
   std::optional<std::string> phone;         ///< the same
   std::optional<std::string> base;          ///< the address under which the caller reached the door

@@ -205,7 +205,7 @@ std::string MCPServer::call(const Asked& asked, bool isNewer) const {
   const JSON::Object& client =
       objectOr(objectOr(params.find("_meta"), none).find("io.modelcontextprotocol/clientInfo"), none);
   if (!named.client) named.client = cleaned(text(client.find("name")));
-  const Sessions::Calling calling(sessions_, caller);
+  const Sessions::Calling calling(sessions_, named);
   named.settle(calling.agent());  // before the name may become a guess
   if (!named.client) named.client = sessions_.nameOf(caller);
   const RunningCalls::Running running(running_, caller, id, isNewer);

@@ -1,6 +1,9 @@
 #include "PlimMCP/Server/Sessions.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
+#include <csignal>
 
 #include "Base/Random.h"
 #include "Base/Text/Coding.h"
@@ -36,7 +39,11 @@ std::string shared(const Caller& caller, const std::string& session) {
   return caller.credential + "\n" + caller.conversation.value_or("") + "\n" + session.substr(nameAt(session));
 }
 
+bool isGone(pid_t process) { return process != 0 && kill(process, 0) != 0; }
+
 }  // namespace
+
+bool Sessions::Agent::rests() const { return underWay == 0 && (hasEnded || calls == 1 || isGone(process)); }
 
 std::string Sessions::begin(const Caller& caller, const std::optional<std::string>& name) {
   const std::string own = Base::hex(Base::randomBytes(16));
@@ -68,8 +75,24 @@ std::optional<std::string> Sessions::nameOf(const Caller& caller) const {
   return known == names_.end() ? std::nullopt : known->second;
 }
 
+/// The agent that a process without a session is.
+std::optional<std::string> Sessions::agentIn(const Caller& caller) {
+  if (caller.process == 0 || !caller.client) return std::nullopt;
+  const std::string name = beforeName + *caller.client;
+  Base::Monitor::Hold hold(monitor_);
+  std::vector<pid_t>& all = processes_[shared(caller, name)];
+  auto its = std::ranges::find(all, caller.process);
+  if (its == all.end()) its = std::ranges::find_if(all, isGone);
+  if (its == all.end()) its = all.insert(its, caller.process);
+  *its = caller.process;
+  return its == all.begin() ? std::nullopt : std::optional(fmt::format("{}{}", its - all.begin(), name));
+}
+
 Sessions::Calling::Calling(Sessions& sessions, const Caller& caller) : sessions_(sessions) {
-  if (!caller.session) return;
+  if (!caller.session) {
+    agent_ = sessions.agentIn(caller);
+    return;
+  }
   const std::string& session = *caller.session;
   Base::Monitor::Hold hold(sessions.monitor_);
   const bool isNew = sessions.new_.erase(session) > 0;
@@ -81,6 +104,7 @@ Sessions::Calling::Calling(Sessions& sessions, const Caller& caller) : sessions_
     agent = &sessions.agents_.try_emplace(*agent_, Agent{session, isNew ? 0 : 1}).first->second;
   }
   agent->calls++;
+  agent->process = caller.process;
   agent->underWay++;
   sessions.last_[shared(caller, session)] = *agent_;
 }
@@ -88,7 +112,8 @@ Sessions::Calling::Calling(Sessions& sessions, const Caller& caller) : sessions_
 Sessions::Calling::~Calling() {
   if (!agent_) return;
   Base::Monitor::Hold hold(sessions_.monitor_);
-  sessions_.agents_[*agent_].underWay--;
+  const auto agent = sessions_.agents_.find(*agent_);
+  if (agent != sessions_.agents_.end()) agent->second.underWay--;
 }
 
 }  // namespace PlimMCP

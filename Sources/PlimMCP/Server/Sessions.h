@@ -4,6 +4,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <vector>
 
 #include "Base/Threads/Monitor.h"
 #include "PlimMCP/Server/Caller.h"
@@ -13,7 +14,8 @@ namespace PlimMCP {
 /// The sessions of clients: by which name each was begun, and which agent works in it. Any thread may use it.
 ///
 /// Some clients begin a session for each call. A new one goes on as the agent of the last with the same credential,
-/// conversation and name, if that has ended, or made one call, which is answered, and no other since.
+/// conversation and name, if that has ended, or made one call, which is answered, and no other since. Where there are
+/// no sessions a process is one, and the next goes on once it has ended.
 class Sessions {
  public:
   /// The id of a new session for a client of that name. Name and agent are part of it, so that they outlive the host.
@@ -32,7 +34,8 @@ class Sessions {
     Calling(const Calling&) = delete;
     Calling& operator=(const Calling&) = delete;
 
-    /// Stands for the agent that calls, and is the same in each of its sessions; missing without a session.
+    /// Stands for the agent that calls, and is the same in each of its sessions. Missing without a session, but for
+    /// those beside the first of several processes that call under one name.
     const std::optional<std::string>& agent() const { return agent_; }
 
    private:
@@ -46,16 +49,20 @@ class Sessions {
     int calls = 0;        ///< it made there
     int underWay = 0;
     bool hasEnded = false;
+    pid_t process = 0;  ///< that called last
 
-    bool rests() const { return underWay == 0 && (hasEnded || calls == 1); }
+    bool rests() const;
   };
+
+  std::optional<std::string> agentIn(const Caller& caller);
 
   mutable Base::Monitor monitor_;
   /// By credential, missing where they differ.
   std::map<std::string, std::optional<std::string>> names_ GUARDED_BY(monitor_);
   std::map<std::string, Agent> agents_ GUARDED_BY(monitor_);
   std::map<std::string, std::string> last_ GUARDED_BY(monitor_);  ///< the agent that called last, by what clients share
-  std::set<std::string> new_ GUARDED_BY(monitor_);                ///< sessions that may go on as another's agent
+  std::map<std::string, std::vector<pid_t>> processes_ GUARDED_BY(monitor_);  ///< of agents without sessions, likewise
+  std::set<std::string> new_ GUARDED_BY(monitor_);  ///< sessions that may go on as another's agent
 };
 
 }  // namespace PlimMCP

@@ -137,4 +137,22 @@ std::optional<std::set<pid_t>> listenersOn(uint16_t port, pid_t likely) {
   return std::nullopt;
 }
 
+std::optional<pid_t> processBehind(int connection) {
+  sockaddr_in there{}, here{};
+  socklen_t size = sizeof there, own = sizeof here;
+  const bool isLocal = getpeername(connection, reinterpret_cast<sockaddr*>(&there), &size) == 0 &&
+                       getsockname(connection, reinterpret_cast<sockaddr*>(&here), &own) == 0 &&
+                       there.sin_family == AF_INET && here.sin_addr.s_addr == htonl(INADDR_LOOPBACK);
+  if (!isLocal) return std::nullopt;
+  const std::optional<inet_diag_msg> it = asked(there.sin_addr, ntohs(there.sin_port), ntohs(here.sin_port));
+  if (!it || it->idiag_inode == 0) return std::nullopt;
+  const std::set<std::string> its = {fmt::format("socket:[{}]", it->idiag_inode)};
+  std::error_code none;
+  for (const auto& each : std::filesystem::directory_iterator("/proc", none)) {
+    const auto process = Base::wholeNumber(each.path().filename().string());
+    if (process && !socketsOf(static_cast<pid_t>(*process), its).empty()) return static_cast<pid_t>(*process);
+  }
+  return std::nullopt;
+}
+
 }  // namespace System

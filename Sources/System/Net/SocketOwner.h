@@ -18,4 +18,8 @@ std::optional<uid_t> ownerOfSocket(const std::string& address, uint16_t port, ui
 /// as another account's. Found sooner when it is `likely`.
 std::optional<std::set<pid_t>> listenersOn(uint16_t port, pid_t likely = 0);
 
+/// The process of this machine at the other end of a TCP connection over 127.0.0.1. Missing for one that cannot be
+/// seen.
+std::optional<pid_t> processBehind(int connection);
+
 }  // namespace System

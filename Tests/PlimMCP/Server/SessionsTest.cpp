@@ -1,7 +1,9 @@
 #include "PlimMCP/Server/Sessions.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
+#include <limits>
 #include <memory>
 #include <vector>
 
@@ -52,6 +54,16 @@ TEST_F(SessionsTest, OneThatEndedGoesOnInTheNext) {
   EXPECT_EQ(call(begin()), agent);
 }
 
+TEST_F(SessionsTest, OneWhoseProcessEndedGoesOnInTheNext) {
+  for (const pid_t process : {getpid(), std::numeric_limits<pid_t>::max()}) {
+    Caller first = with(begin("client", ""));
+    first.process = process;
+    const std::string agent = *Sessions::Calling(sessions, first).agent();
+    Sessions::Calling(sessions, first).agent();
+    EXPECT_EQ(call(begin("client", ""), "") == agent, process != getpid());
+  }
+}
+
 TEST_F(SessionsTest, OneThatCallsAgainIsAnAgentOfItsOwn) {
   const std::string first = begin(), agent = call(first), second = begin();
   EXPECT_EQ(call(second), agent);
@@ -83,4 +95,23 @@ TEST_F(SessionsTest, OutliveTheHost) {
   Sessions later;
   EXPECT_EQ(Sessions::Calling(later, with(second)).agent(), agent);
   EXPECT_EQ(later.nameOf(with(second)), "client");
+}
+
+TEST_F(SessionsTest, WithoutThemEachProcessIsAnAgentUntilItEnds) {
+  const auto agentOf = [&](pid_t process, const char* name = "client") {
+    Caller caller = Caller::tokenFile();
+    caller.client = name;
+    caller.process = process;
+    caller.settle(Sessions::Calling(sessions, caller).agent());
+    return caller.identity;
+  };
+  const pid_t ended = std::numeric_limits<pid_t>::max(), lives = getpid(), livesToo = getppid();
+  const std::string agent = agentOf(ended);
+  EXPECT_EQ(agentOf(lives), agent) << "the next one goes on";
+  const std::string beside = agentOf(livesToo);
+  EXPECT_NE(beside, agent);
+  EXPECT_EQ(agentOf(lives), agent);
+  EXPECT_EQ(agentOf(livesToo), beside);
+  EXPECT_EQ(agentOf(0), agent) << "nobody can tell";
+  EXPECT_NE(agentOf(lives, "another"), agent);
 }
