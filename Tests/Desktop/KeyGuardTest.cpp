@@ -131,6 +131,30 @@ TEST_F(KeyGuardTest, WhatComesUpWhileThePersonTypesGetsNoneOfItBeforeItIsKnownWh
   }
 }
 
+/// As with the key before these.
+TEST_F(KeyGuardTest, AfterTheirDialogClosedTheKeysWaitUntilItIsKnownWhereTheyAre) {
+  const Base::Clock& clock = Base::monotonicClock();
+  double pressed = 0;
+  do {
+    uint32_t closed = 0;
+    {
+      const PlainWindow dialog({200, 200, 300, 200}, "dialog");
+      closed = dialog.number();
+      ASSERT_TRUE(eventually([&] { return windows->window(closed).has_value(); }));
+      input->keepOut(other.number(), closed);
+    }
+    ASSERT_TRUE(eventually([&] { return !windows->window(closed); }));
+    bringUp(other);
+    keysOf(other);
+    keysOf(home);
+    pressed = clock.now();
+    person.type({s, d});
+    input->keepOut(other.number(), home.number());
+  } while (clock.now() > pressed + 0.4);
+  EXPECT_TRUE(hasKeys(home, {s, d}));
+  EXPECT_THAT(keysOf(other), IsEmpty());
+}
+
 /// As GNOME's, which has them at the frame of every window.
 TEST_F(KeyGuardTest, AllGoesHomeWhereTheManagerHoldsShortcuts) {
   input->keepOut(0, 0);

@@ -1,5 +1,9 @@
 #include "Desktop/Keyring/Keyring.h"
 
+#include <future>
+
+#include "Desktop/Input/Input.h"
+#include "Desktop/Windows/Windows.h"
 #include "Fakes/TestKeyring.h"
 
 using namespace Desktop;
@@ -7,6 +11,12 @@ using namespace Desktop;
 namespace {
 
 const Keyring::Attributes mail = {{"service", "mail"}, {"account", "ann"}, {"group", "ABCDE12345.mail"}};
+
+void lock() {
+  EXPECT_TRUE(TestKeyring::run(
+      "gdbus", {"call", "--session", "--dest", "org.freedesktop.secrets", "--object-path", "/org/freedesktop/secrets",
+                "--method", "org.freedesktop.Secret.Service.Lock", "['/org/freedesktop/secrets/aliases/default']"}));
+}
 
 TEST(Keyring, SharesSecretsWithOtherPrograms) {
   const TestKeyring service;
@@ -38,14 +48,29 @@ TEST(Keyring, SharesSecretsWithOtherPrograms) {
   EXPECT_FALSE(keyring->has(mail));
 }
 
+TEST(Keyring, IsOpenedByThePerson) {
+  const TestKeyring service;
+  const auto keyring = makeKeyring();
+  EXPECT_TRUE(keyring->put(mail, "mail / ann", "new", true));
+  lock();
+  auto found = std::async(std::launch::async, [&] { return keyring->find(mail); });
+  const auto windows = makeWindows();
+  const auto input = makeInput();
+  EXPECT_TRUE(eventually([&] {
+    const std::optional<Window> now = windows->active();
+    if (now && now->title.value_or("").starts_with("Unlock")) input->type("test\n");
+    return found.wait_for(std::chrono::seconds(1)) == std::future_status::ready;
+  }));
+  EXPECT_EQ(found.get()->value, "new");
+  keyring->remove(mail);
+}
+
 TEST(Keyring, TellsWhenItCannotBeUsed) {
   const auto keyring = makeKeyring();
   {
     const TestKeyring service;
     EXPECT_TRUE(keyring->put(mail, "mail / ann", "new", true));
-    EXPECT_TRUE(TestKeyring::run(
-        "gdbus", {"call", "--session", "--dest", "org.freedesktop.secrets", "--object-path", "/org/freedesktop/secrets",
-                  "--method", "org.freedesktop.Secret.Service.Lock", "['/org/freedesktop/secrets/aliases/default']"}));
+    lock();
     EXPECT_THROW(keyring->find(mail), KeyringError);
   }
   const TestKeyring service;

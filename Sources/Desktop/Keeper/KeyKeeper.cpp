@@ -38,7 +38,7 @@ class Keeper {
   void run() {
     pollfd waits[] = {{xcb_get_file_descriptor(x_), POLLIN, 0}, {orders_, POLLIN, 0}};
     do {
-      forget([now = Clock::now()](const Held& each) { return now >= each.until; });
+      expire();
       takeAll();  // and sends all: sending can read a key as well, which would lie there while this waits
       poll(waits, 2, rest());
     } while (x_.alive() && (!waits[1].revents || obey()));
@@ -64,6 +64,15 @@ class Keeper {
     for (const Held& each : held_) next = std::min(next, each.until);
     if (next == Clock::time_point::max()) return -1;
     return std::max(0, static_cast<int>(std::chrono::ceil<std::chrono::milliseconds>(next - Clock::now()).count()));
+  }
+
+  /// Programs bring theirs up once more when a document is there, so an agent's window is asked about for a while yet.
+  void expire() {
+    const auto now = Clock::now();
+    forget([=](const Held& each) { return now >= each.until && each.isAsking(); });
+    for (Held& each : held_) {
+      if (now >= each.until) each.home = XCB_NONE, each.until = now + longestLoad;
+    }
   }
 
   bool obey() {
@@ -200,6 +209,8 @@ class Keeper {
     const auto its = std::ranges::find(held_, key.event, &Held::frame);
     const bool isTheirs = its != held_.end() && !devices_.isForPrograms(key.sourceid) && !isModifier(key.detail);
     const Key pressed{key.deviceid, key.event};
+    // A dialog may close with the key before this one, and the host says where they are then.
+    if (isTheirs && std::ranges::count(X11::managedWindows(x_), its->home) == 0) its->home = XCB_NONE;
     if (!isTheirs || !its->isAsking()) return pass(pressed, isTheirs ? &*its : nullptr);
     waiting_ = pressed;
     its->until = Clock::now() + longestWait;
@@ -271,8 +282,14 @@ class Keeper {
       const xcb_window_t now = focus(), active = X11::activeWindow(x_).value_or(home);
       return now && now != frame && now == X11::outermost(x_, {active}).front();
     };
-    for (int tries = 0; tries < 5 && raiseWindow(home) != Code::gone; tries++) {
-      if (!Base::within(0.5, 0.002, isThere)) {
+    // Meanwhile the next window may take it, or the manager misses a request while it gives the keyboard to another.
+    // All that the person types waits for this, so it is asked again soon.
+    const auto end = Clock::now() + longestWay;
+    for (Code code = Code::noAnswer; Clock::now() < end;) {
+      code = raiseWindow(home, nextRequest);
+      if (code == Code::gone) break;
+      if (code == Code::noAnswer && Clock::now() < end - longestWay / 2) continue;
+      if (!Base::within(0.1, 0.002, isThere)) {
         xcb_set_input_focus(x_, XCB_INPUT_FOCUS_PARENT, home, XCB_CURRENT_TIME);
       }
       takeAll();  // another one may have come up meanwhile
@@ -281,7 +298,8 @@ class Keeper {
   }
 
   static constexpr uint32_t onAll = 0xffffffff;
-  static constexpr std::chrono::milliseconds longestRest{2000}, longestAsked{5000}, longestWait{500}, longestLeft{1500};
+  static constexpr std::chrono::milliseconds longestRest{2000}, longestAsked{5000}, longestWait{500}, longestLeft{1500},
+      longestLoad{10000}, longestWay{2000}, nextRequest{60};
 
   X11::Connection& x_;
   const int orders_;

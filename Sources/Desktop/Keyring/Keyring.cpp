@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 #include <libsecret/secret.h>
 
+#include <utility>
 #include <vector>
 
 #include "Base/Threads/Monitor.h"
@@ -22,7 +23,8 @@ struct Secrets {
   SECRET_FUNCTION(service_get_type);
   SECRET_FUNCTION(service_open_sync);
   SECRET_FUNCTION(service_search_sync);
-  SECRET_FUNCTION(service_unlock_sync);
+  SECRET_FUNCTION(service_unlock);
+  SECRET_FUNCTION(service_unlock_finish);
   SECRET_FUNCTION(collection_for_alias_sync);
   SECRET_FUNCTION(collection_create_sync);
   SECRET_FUNCTION(collection_get_locked);
@@ -65,6 +67,10 @@ class Context {
   Context(const Context&) = delete;
   Context& operator=(const Context&) = delete;
 
+  /// Waits for the next news, or until it is woken.
+  void hear() const { g_main_context_iteration(context_.get(), true); }
+  void wake() const { g_main_context_wakeup(context_.get()); }
+
  private:
   const Owned<GMainContext> context_{g_main_context_new()};
 };
@@ -90,7 +96,8 @@ class Session {
   /// The one item with the attributes, opened; null when there is none.
   Owned<SecretItem> item() {
     std::vector<Owned<SecretItem>> found = search();
-    if (found.empty() && open(false)) found = search();  // a locked keyring need not tell what is in it
+    // A locked keyring need not tell what is in it, and gives no values.
+    if (found.empty() ? open(false) : openItem(found.front().get())) found = search();
     if (found.size() > 1) throw KeyringError("the desktop's keyring has several items there");
     if (found.empty()) return nullptr;
     if (library().item_get_locked(found.front().get())) locked();
@@ -143,8 +150,7 @@ class Session {
 
   std::vector<Owned<SecretItem>> search() {
     GList* list = answer([&](GError** error) {
-      const int flags =
-          SECRET_SEARCH_ALL | SECRET_SEARCH_LOAD_SECRETS | (asksNobody_ ? SECRET_SEARCH_NONE : SECRET_SEARCH_UNLOCK);
+      const int flags = SECRET_SEARCH_ALL | SECRET_SEARCH_LOAD_SECRETS;
       return library().service_search_sync(service_.get(), nullptr, attributes_.get(),
                                            static_cast<SecretSearchFlags>(flags), stop_.get(), error);
     });
@@ -169,12 +175,37 @@ class Session {
     }
     if (!keyring_ || !library().collection_get_locked(keyring_.get())) return false;
     if (asksNobody_) locked();
-    GList one{.data = keyring_.get(), .next = nullptr, .prev = nullptr};
-    const int opened = answer([&](GError** error) {
-      return library().service_unlock_sync(service_.get(), &one, stop_.get(), nullptr, error);
-    });
-    if (opened < 1) locked();
+    if (!unlock(keyring_.get())) locked();
     return true;
+  }
+
+  /// Whether it was locked, and the person has opened it.
+  bool openItem(SecretItem* item) { return !asksNobody_ && library().item_get_locked(item) && unlock(item); }
+
+  /// Asks the person. When they take too long, the library may never come back from this, so nobody waits for it then.
+  bool unlock(void* what) {
+    struct Opening {
+      ~Opening() { g_clear_error(&error); }
+      bool isOver = false;
+      int count = 0;
+      GError* error = nullptr;
+    };
+    const auto opening = std::make_shared<Opening>();
+    const GAsyncReadyCallback end = [](GObject* service, GAsyncResult* result, void* data) {
+      const std::unique_ptr<std::shared_ptr<Opening>> its(static_cast<std::shared_ptr<Opening>*>(data));
+      Opening& now = **its;
+      now.count =
+          library().service_unlock_finish(reinterpret_cast<SecretService*>(service), result, nullptr, &now.error);
+      now.isOver = true;
+    };
+    GList one{.data = what, .next = nullptr, .prev = nullptr};
+    library().service_unlock(service_.get(), &one, stop_.get(), end, new std::shared_ptr<Opening>(opening));
+    while (!opening->isOver && !g_cancellable_is_cancelled(stop_.get())) context_.hear();
+    return answer([&](GError** error) {
+             *error = opening->isOver ? std::exchange(opening->error, nullptr)
+                                      : g_error_new_literal(G_IO_ERROR, G_IO_ERROR_CANCELLED, "");
+             return opening->count;
+           }) > 0;
   }
 
   const Context context_;
@@ -185,7 +216,9 @@ class Session {
   Owned<SecretCollection> keyring_;
   const Base::Task limit_{"keyring", [this] {
                             const double longest = asksNobody_ ? moment : patience;
-                            if (Base::pause(Base::monotonicClock(), longest)) g_cancellable_cancel(stop_.get());
+                            if (!Base::pause(Base::monotonicClock(), longest)) return;
+                            g_cancellable_cancel(stop_.get());
+                            context_.wake();
                           }};
 };
 

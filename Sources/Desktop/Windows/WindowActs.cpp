@@ -15,8 +15,6 @@ namespace {
 
 using X11::Property;
 
-/// A manager that is busy, such as with a new keyboard map, comes to a request some tenths of a second later.
-constexpr auto patience = std::chrono::seconds(1);
 /// How long it may take to allow what it forbade before a change.
 constexpr auto leave = std::chrono::milliseconds(300);
 
@@ -51,7 +49,7 @@ class Act {
 
   /// Looks again after each change until it is as asked for.
   template <class Done>
-  Code await(Done done, std::chrono::steady_clock::duration limit = patience) {
+  Code await(Done done, std::chrono::steady_clock::duration limit = managersPatience) {
     auto end = std::chrono::steady_clock::now() + limit;
     while (!done()) {
       if (!exists()) return done() ? Code::ok : Code::gone;
@@ -73,7 +71,7 @@ class Act {
   /// Waits until the frame has stood still for a moment, for one that is on its way.
   void rest() {
     constexpr auto still = std::chrono::milliseconds(60);
-    const auto end = std::chrono::steady_clock::now() + patience;
+    const auto end = std::chrono::steady_clock::now() + managersPatience;
     std::optional<Window> last = read();
     while (last && std::chrono::steady_clock::now() < end) {
       const auto until = std::chrono::steady_clock::now() + still;
@@ -201,7 +199,8 @@ Code keepWindowInView(uint32_t number, bool on) {
   belongToFullScreen(act.x(), number, on);
   constexpr uint32_t onAll = 0xffffffff;
   const uint32_t here = Property(act.x(), act.x().root(), "_NET_CURRENT_DESKTOP").number().value_or(0);
-  act.ask("_NET_WM_DESKTOP", {on ? onAll : here, fromPager});
+  act.ask("_NET_WM_DESKTOP", {here, fromPager});  // some managers know no window that is on all
+  if (on) act.ask("_NET_WM_DESKTOP", {onAll, fromPager});
   return changeState(act, on, "_NET_WM_STATE_ABOVE");
 }
 
@@ -226,7 +225,7 @@ std::shared_ptr<const void> letThroughWindows(const std::vector<uint32_t>& windo
           }};
 }
 
-Code raiseWindow(uint32_t number) {
+Code raiseWindow(uint32_t number, std::chrono::milliseconds patience) {
   Act act(number);
   if (Code code = act.possible(); code != Code::ok) return code;
   X11::Connection& x = act.x();
@@ -244,7 +243,7 @@ Code raiseWindow(uint32_t number) {
     if (active.empty()) return false;
     return active[0].number == number || ((any || active[0].modal) && belongsTo(x, active[0].number, number));
   };
-  Code code = act.await([&] { return holds(false); });
+  Code code = act.await([&] { return holds(false); }, patience);
   if (code == Code::noAnswer && holds(true)) code = Code::ok;
   if (code == Code::ok && wasHidden) act.rest();
   return code;

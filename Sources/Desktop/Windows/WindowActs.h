@@ -1,11 +1,16 @@
 #pragma once
 
+#include <chrono>
+
 #include "Desktop/Windows/Windows.h"
 
 /// What the window manager does to a window for us. Each act waits until the window's state is as asked for.
 namespace Desktop {
 
-Code raiseWindow(uint32_t number);
+/// A manager that is busy, such as with a new keyboard map, comes to a request some tenths of a second later.
+inline constexpr std::chrono::milliseconds managersPatience{1000};
+
+Code raiseWindow(uint32_t number, std::chrono::milliseconds patience = managersPatience);
 Code minimiseWindow(uint32_t number, bool on);
 Code keepWindowInView(uint32_t number, bool on);
 std::shared_ptr<const void> letThroughWindows(const std::vector<uint32_t>& windows);

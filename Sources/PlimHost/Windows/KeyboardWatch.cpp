@@ -97,7 +97,7 @@ void KeyboardWatch::comeHome() {
     Base::Monitor::Hold hold(monitor_);
     isDeciding_ = false;
     kept_.reset();
-    if (isBack) active_ = kept.home;  // their keys come before anybody tells so
+    if (isBack) active_ = home_;  // their keys come before anybody tells so
     goesTo(active_);
   }
   guardKeys();
@@ -321,7 +321,7 @@ bool KeyboardWatch::decide(Change change, WindowFacts facts, double since) {
     if (!kept_ && active_ == change.window) active_ = change.home;  // their next key may come before anybody tells so
   }
   deciding_.start([this, change] {
-    if (restore(change.home)) return;
+    if (returnTo(change.home)) return;
     const std::optional<Desktop::Window> now = services_.windows.active();
     if (!now || now->number != change.window) return;
     Base::Monitor::Hold hold(monitor_);  // their next key tries again
@@ -386,8 +386,14 @@ bool KeyboardWatch::hasClosed(const Change& change) const {
 
 /// All that tells whose the window is, beside what is known already. Names the application in `change`.
 WindowFacts KeyboardWatch::factsOf(Change& change, WindowFacts facts) {
-  const std::optional<Desktop::Window> theirs = services_.windows.window(change.home),
-                                       its = services_.windows.window(change.window);
+  const std::optional<Desktop::Window> its = services_.windows.window(change.window);
+  std::optional<Desktop::Window> theirs = services_.windows.window(change.home);
+  if (!theirs && leaveClosed()) {  // only just now, as a dialog does that they answered
+    facts.isNext = true;
+    Base::Monitor::Hold hold(monitor_);
+    change.home = home_;
+  }
+  if (!theirs) theirs = services_.windows.window(change.home);
   facts.isOurs = !theirs || !its || its->pid <= 0 || isOurs(its->pid);
   if (facts.isOurs) return facts;
   facts.asked = askedFor(change.window);
@@ -427,7 +433,12 @@ WindowFacts::Asked KeyboardWatch::askedFor(uint32_t window) const {
   const double now = activity_.now(), asked = now - Desktop::secondsSince(*moment, now);
   const bool isPress = asked > lastStart() - spans.unheard && asked < lastStart() + spans.tick;
   const Desktop::Told told = Desktop::toldBy(window);
-  if (isPress) return told == Desktop::Told::lastKey ? Asked::byKey : Asked::byPress;
+  const bool isKey = told == Desktop::Told::lastKey;
+  if (isPress && !isKey) return Asked::byPress;
+  // Some bring theirs up again once the document is there.
+  const double taken = activity_.last({Deed::takes}, window);
+  if (now < taken + spans.effect && taken > touched(window)) return Asked::byCommand;
+  if (isPress) return Asked::byKey;
   return told == Desktop::Told::asker ? Asked::byNone : Asked::other;
 }
 
@@ -507,13 +518,14 @@ bool KeyboardWatch::isOpenedByPerson(const Desktop::Window& its) const {
 void KeyboardWatch::keepHome(const Change& change) {
   logLine(fmt::format("keyboard: a window of {} took it from the person at work; it goes back", change.app));
   activity_.note(Deed::takes, change.app);
+  activity_.note(Deed::takes, change.window);
   // A key that is held up goes home first: it would be lost where this takes the other window out of sight.
   services_.input.keepOut(change.window, change.home);
 }
 
 bool KeyboardWatch::bringBack(const Change& change) {
   keepHome(change);
-  return restore(change.home);
+  return returnTo(change.home);
 }
 
 /// The window, menu or panel that a click there goes to; 0 for none.
@@ -532,6 +544,18 @@ bool KeyboardWatch::hasMovedInto(const Desktop::Rectangle& frame) const {
   const bool hasMoved =
       activity_.now() < std::max(lastPress(), activity_.last({Deed::moves})) + services_.policy.humanGrace;
   return hasMoved && now && pointer_ && now != pointer_ && frame.contains(*now);
+}
+
+/// Also where that has closed meanwhile, as a dialog does with their answer: then they are in the one before it.
+bool KeyboardWatch::returnTo(uint32_t home) {
+  if (restore(home)) return true;
+  if (services_.windows.window(home)) return false;
+  leaveClosed();
+  const uint32_t before = [this] {
+    Base::Monitor::Hold hold(monitor_);
+    return home_;
+  }();
+  return before != home && restore(before);
 }
 
 bool KeyboardWatch::restore(uint32_t window) {

@@ -123,6 +123,7 @@ class KeyboardWatch {
   bool isOpenedByPerson(const Desktop::Window& its) const;
   uint32_t underPointer() const;
   bool hasMovedInto(const Desktop::Rectangle& frame) const;
+  bool returnTo(uint32_t home);
   bool restore(uint32_t window);
 
   const Services services_;

@@ -1114,12 +1114,13 @@ TEST_F(HostSinkTest, FillsALongFormByWhatWasReadOnce) {
 TEST_F(HostSinkTest, FillsAFormInFirefox) {
   const Base::Path profile = Base::homeFolder() / "firefox", page = Base::homeFolder() / "form.html";
   std::filesystem::create_directories(profile);
-  Base::writeFile(page,
-                  "<title>Form</title><input aria-label=Name value=old><textarea aria-label=Letter></textarea>"
-                  "<input type=number aria-label=Pieces value=1>"
-                  "<select aria-label=Land><option>Austria<option>Korea</select>"
-                  "<input type=password id=p aria-label=Pass value=482913><button onclick=\"p.type='text';"
-                  "document.title='Shown'\">Show</button>");
+  Base::writeFile(
+      page,
+      "<title>Form</title><input aria-label=Name value=old><textarea aria-label=Letter></textarea>"
+      "<input type=number aria-label=Pieces value=1>"
+      "<select aria-label=Land><option>Austria<option>Korea</select><label><input type=checkbox>News</label>"
+      "<input type=password id=p aria-label=Pass value=482913><button onclick=\"p.type='text';"
+      "document.title='Shown'\">Show</button>");
   TestApp browser("firefox-esr", {"--no-remote", "--profile", profile, "file://" + page.string()});
   browser.window("Form");
   bringToFront(browser);
@@ -1135,6 +1136,8 @@ TEST_F(HostSinkTest, FillsAFormInFirefox) {
   }
   sink.perform({Action::SetValue{land, "korea"}});
   EXPECT_EQ(value(land), "Korea");
+  sink.perform({Action::Click{element(id(browser, "AXGroup", "News"))}});
+  EXPECT_TRUE(eventually([&] { return value(id(browser, "AXCheckBox", "News")) == "1"; }));
 
   // A password that is shown is another element to the browser, and stays concealed.
   accessibility->conceal(reader.live(id(browser, "AXSecureTextField", "Pass"), AXReader::Place::any).element);

@@ -306,6 +306,24 @@ TEST_F(KeyboardWatchTest, WhenThePersonsDialogClosesTheyAreInTheWindowBeforeIt) 
   EXPECT_TRUE(keyboard.isPersons(theirs));
 }
 
+/// As one that shows how far something is.
+TEST_F(KeyboardWatchTest, WhenTheirDialogClosesBehindAnAgentsWindowTheyAreInTheWindowBeforeIt) {
+  uint32_t closed = 0;
+  {
+    const PlainWindow dialog({100, 100, 300, 200}, "progress");
+    closed = dialog.number();
+    ASSERT_TRUE(eventually([&] {
+      person(HandUse::writes);
+      return active() == closed && keyboard.isPersons(closed);
+    }));
+    comesWhileTheyRest();
+  }
+  ASSERT_TRUE(eventually([&] { return !windows->window(closed); }));
+  person(HandUse::writes);
+  EXPECT_TRUE(eventually([&] { return active() == theirs; }));
+  EXPECT_TRUE(keyboard.isPersons(theirs));
+}
+
 /// Who copies something, or starts a command in a terminal, has not asked for what an agent's command starts then.
 TEST_F(KeyboardWatchTest, WhatAnAgentsCommandJustStartedIsNotWhatThePersonPressedFor) {
   const uint32_t terminal = editors.emplace_back("xterm").window().number;

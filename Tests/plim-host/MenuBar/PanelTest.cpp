@@ -2,6 +2,7 @@
 
 #include <future>
 
+#include "Base/Files/PersonFolders.h"
 #include "Fakes/HostProgram.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Files/PlimFolder.h"
@@ -110,6 +111,15 @@ struct PanelTest : TestDesktop {
     return place;
   }
 
+  /// What tests before it kept would stand in its windows.
+  struct Fresh {
+    Fresh() {
+      namespace Folders = Base::PersonFolders;
+      for (const Base::Path& each : {Folders::config(), Folders::data(), Folders::state()}) {
+        std::filesystem::remove_all(each / "plim");
+      }
+    }
+  } fresh;
   const std::string port = std::to_string(System::Listener("127.0.0.1", 0).port());
   HostProgram host{true, {"--mcp-port", port}};
 };
@@ -230,10 +240,9 @@ TEST_F(PanelTest, IsWorkedByKeysWithTheScreenOff) {
   inFront("plim");
   pressUntil("plim vault…", [&] { return shown("plim vault").has_value(); });
   inFront("plim vault");
-  walk.go("Down");
+  EXPECT_TRUE(walk.goTo("tide-harbour\nValue", "Down"));  // others may stand above it
   const std::vector<std::string> heard = walk.hear("vault");
-  EXPECT_TRUE(
-      std::ranges::any_of(heard, [](const auto& each) { return each.starts_with("tide-harbour: Not a secr"); }));
+  EXPECT_THAT(heard, testing::Contains(testing::StartsWith("tide-harbour: Not a secr")));
   keys({"Escape"});
   stop();
   first.get();

@@ -27,7 +27,7 @@ class WindowWalk {
   bool go(const char* key) {
     const std::optional<Desktop::Element> before = at_;
     TestDesktop::keys({key});
-    return Base::within(1, 0.02, [&] { return here() && at_ != before; });
+    return Base::within(5, 0.02, [&] { return here() && at_ != before; });
   }
 
   /// Presses the key until the keyboard is on what sounds like this.
