@@ -234,7 +234,9 @@ class Job : public std::enable_shared_from_this<Job> {
     Properties& properties = it_.properties;
     if (detail_ == Detail::glance || (!it_.shown && detail_ != Detail::full)) return;
     if (!commonAsked_) askCommon();
-    if (detail_ != Detail::full) askChildren();
+    // A label of a page is a mere text only where nothing lies in it.
+    const bool isLabel = it_.role == ATSPI_ROLE_LABEL && habits().isBrowser;
+    if (detail_ != Detail::full || isLabel) askChildren();
     if (detail_ == Detail::contents) {
       next_ = &Job::useName;
       const bool named = properties.role == "AXStaticText" || it_.role == ATSPI_ROLE_COMBO_BOX;

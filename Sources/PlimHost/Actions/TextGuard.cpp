@@ -4,6 +4,7 @@
 
 #include "Base/Files/Files.h"
 #include "Base/Text/Text.h"
+#include "Base/Threads/Within.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Actions/ActionKinds.h"
@@ -95,6 +96,13 @@ std::vector<Desktop::Element> TextGuard::fieldsOf(const Action& action, const st
   return fields;
 }
 
+/// Whether it may be a browser and does not answer now: its answers alone tell what agents may do there.
+bool TextGuard::isBusyBrowser(const std::optional<std::string>& app) {
+  const std::optional<Desktop::App> its = app ? services_.apps.withId(*app) : services_.apps.front();
+  const auto program = its && mayBrowse(services_.reader, *its) ? services_.reader.application(*its) : std::nullopt;
+  return program && !services_.reader.accessibility().readContents(*program).answered;
+}
+
 bool TextGuard::showsNothing(const Action& action, const std::optional<std::string>& app) {
   try {
     const std::vector<Desktop::Properties> its = services_.reader.accessibility().readContents(fieldsOf(action, app));
@@ -158,12 +166,18 @@ std::shared_ptr<const void> TextGuard::watchTexts(const Action& action, const st
   services_.reader.endCopy();
   if (!PlimCore::hasPlace(action) && !PlimCore::pressesSomething(action)) return nullptr;
   if (PlimCore::surfaceOf(action, app) == PlimCore::AgentSurface::browser) return nullptr;
+  constexpr double patience = 3, step = 0.05;
   std::vector<Desktop::Element> fields;
+  bool isTold = true;
   try {
-    fields = fieldsOf(action, app);
+    isTold = Base::within(patience, step, [&] {
+      fields = fieldsOf(action, app);
+      return !isBusyBrowser(app);
+    });
   } catch (const PlimCore::AgentError&) {
     return nullptr;  // whoever acts there learns why
   }
+  if (!isTold) throw AXFailure::refused("reading what has the keyboard, so nothing was done", Desktop::Code::noAnswer);
   if (fields.empty()) {  // a busy program tells of none
     const std::optional<Desktop::App> its = app ? services_.apps.withId(*app) : services_.apps.front();
     const auto program = its ? services_.reader.application(*its) : std::nullopt;

@@ -734,6 +734,12 @@ TEST_F(HiddenPIN, AgentsWorkNotWhereTheBrowserKeepsPasswords) {
   for (const char* name : {"space", "return", "v"}) {
     EXPECT_THAT(refusal({Action::Key{{name, {"cmd"}}}}), HasSubstr("keeps for them")) << name;
   }
+  kill(browser.pid(), SIGSTOP);
+  EXPECT_THAT(refusal({Action::Key{{"return", {}}}}), HasSubstr("did not answer")) << "nobody knows where that goes";
+  kill(browser.pid(), SIGCONT);
+  EXPECT_TRUE(eventually([&] {
+    return refusal({Action::Key{{"return", {}}}}).find("keeps for them") != std::string::npos;
+  }));
 }
 
 /// Its log holds what the person types into pages, and who is trusted there can be any site.
@@ -1108,12 +1114,13 @@ TEST_F(HostSinkTest, FillsALongFormByWhatWasReadOnce) {
 TEST_F(HostSinkTest, FillsAFormInFirefox) {
   const Base::Path profile = Base::homeFolder() / "firefox", page = Base::homeFolder() / "form.html";
   std::filesystem::create_directories(profile);
-  Base::writeFile(page,
-                  "<title>Form</title><input aria-label=Name value=old><textarea aria-label=Letter></textarea>"
-                  "<input type=number aria-label=Pieces value=1>"
-                  "<select aria-label=Land><option>Austria<option>Korea</select>"
-                  "<input type=password id=p aria-label=Pass value=482913><button onclick=\"p.type='text';"
-                  "document.title='Shown'\">Show</button>");
+  Base::writeFile(
+      page,
+      "<title>Form</title><input aria-label=Name value=old><textarea aria-label=Letter></textarea>"
+      "<input type=number aria-label=Pieces value=1>"
+      "<select aria-label=Land><option>Austria<option>Korea</select><label><input type=checkbox>News</label>"
+      "<input type=password id=p aria-label=Pass value=482913><button onclick=\"p.type='text';"
+      "document.title='Shown'\">Show</button>");
   TestApp browser("firefox-esr", {"--no-remote", "--profile", profile, "file://" + page.string()});
   browser.window("Form");
   bringToFront(browser);
@@ -1129,6 +1136,8 @@ TEST_F(HostSinkTest, FillsAFormInFirefox) {
   }
   sink.perform({Action::SetValue{land, "korea"}});
   EXPECT_EQ(value(land), "Korea");
+  sink.perform({Action::Click{element(id(browser, "AXGroup", "News"))}});
+  EXPECT_TRUE(eventually([&] { return value(id(browser, "AXCheckBox", "News")) == "1"; }));
 
   // A password that is shown is another element to the browser, and stays concealed.
   accessibility->conceal(reader.live(id(browser, "AXSecureTextField", "Pass"), AXReader::Place::any).element);
