@@ -263,6 +263,9 @@ TEST_F(PanelTest, AsksForThePasswordAsLongAsTheQuestionIsOpen) {
     if (const auto allow = button("Allow")) clickAt(*allow);
     return shown(prompt).has_value();
   })) << host.log();
+  WindowWalk walk(*this, shown(prompt)->pid);
+  EXPECT_TRUE(eventually([&] { return activeTitle() == prompt && walk.here(); }));
+  EXPECT_GT(walk.hear("password").size(), 1u);
   EXPECT_TRUE(eventually([&] {
     if (const auto decline = button("Decline")) clickAt(*decline);
     return !shown(prompt);
