@@ -56,7 +56,8 @@ class Agent:
         message = json.loads(body)
         if message.get("id") != self.number:
             raise ValueError(f"call {self.number} got the answer to {message.get('id')}")
-        return message["result"]["structuredContent"], message["result"]["isError"]
+        result = message["result"]  # beside a picture the answer stands in the text alone
+        return result.get("structuredContent") or json.loads(result["content"][0]["text"]), result["isError"]
 
     def call(self, name, **arguments):
         """Calls a tool that has to succeed."""
