@@ -12,6 +12,7 @@
 #include "Desktop/Apps/Apps.h"
 #include "PlimCore/Records/StepResult.h"
 #include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Shared/Errors.h"
 #include "PlimHost/Reader/AXReader.h"
 
 namespace plim_host {
@@ -139,7 +140,7 @@ std::shared_ptr<const void> WorkedTexts::watch(const std::vector<Element>& field
       const bool isCut = selection && cuts(*selection, *its[i].value, hidden);
       if (isCut) copies = pid;
       if (isCut && all[i].program() == on.program() && carries()) {
-        throw ValueCarried(
+        throw PlimCore::AgentError(
             "a part of a value that you do not see is selected there, and this could show it elsewhere; select all of "
             "it or nothing first, as with an arrow key. Nothing was done");
       }
@@ -174,7 +175,7 @@ void WorkedTexts::checkWhole(const std::string& program, const std::function<boo
     const auto now = its.value ? std::optional(covered(*its.value, sourceOf(reader_, each, its))) : std::nullopt;
     // A program that is busy tells nothing new.
     if (!its.answered || book_.isLeftOpen(each, now)) {
-      throw ValueCarried(
+      throw PlimCore::AgentError(
           "a value that you do not see is no longer whole in a text there, and this could save or show it; undo your "
           "change with ctrl+z, or remove all of the value, first. Nothing was done");
     }
