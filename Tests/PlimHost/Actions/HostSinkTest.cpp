@@ -1167,9 +1167,12 @@ TEST_F(HostSinkTest, FillsAFormInFirefox) {
   accessibility->conceal(reader.live(id(browser, "AXSecureTextField", "Pass"), AXReader::Place::any).element);
   sink.perform({Action::Click{element(id(browser, "AXButton", "Show"))}});
   browser.window("Shown");
-  const std::string shown = outline(read(browser));
-  EXPECT_NE(shown.find("AXSecureTextField \"Pass\" filled"), std::string::npos) << shown;
-  EXPECT_EQ(shown.find("482913"), std::string::npos) << shown;
+  std::string shown;
+  EXPECT_TRUE(eventually([&] {  // the browser shows it before it tells so
+    shown = outline(read(browser));
+    EXPECT_EQ(shown.find("482913"), std::string::npos) << shown;
+    return shown.find("AXSecureTextField \"Pass\" filled") != std::string::npos;
+  })) << shown;
 }
 
 TEST_F(HostSinkTest, WaitsForThePageThatABrowserOpens) {
