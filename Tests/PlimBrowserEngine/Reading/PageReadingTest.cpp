@@ -105,6 +105,13 @@ TEST_F(PageReadingTest, TellsWordsApartThatArePressedOneByOne) {
   }
 }
 
+/// Or its menu would be left out of what is shown after a press in it.
+TEST_F(PageReadingTest, TellsOfAWordThatHasTheKeyboard) {
+  show("<nav><table><tr><td><div tabindex=-1>Products</div></td><td>Sales</td></tr></table></nav>");
+  click("Products");
+  EXPECT_THAT(outline(), HasSubstr("\"Products\" focused"));
+}
+
 TEST_F(PageReadingTest, WaitsForWhatAPageDrawsByItself) {
   for (const std::string draw :
        {"app.textContent = 'Orders'", "app.attachShadow({mode: 'closed'}).innerHTML = '<p>Orders</p>'"}) {
