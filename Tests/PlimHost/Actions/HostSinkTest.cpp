@@ -368,9 +368,8 @@ TEST_F(HiddenPIN, IsNotCarriedElsewhereInPieces) {
     outline(read(editor));
     EXPECT_THAT(refusal(save), HasSubstr("no longer whole")) << isPutIn;
     kill(editor.pid(), SIGSTOP);
-    for (const Action& each : {close, save}) {
-      EXPECT_THAT(refusal(each), HasSubstr("no longer whole")) << "a busy program tells nothing new";
-    }
+    EXPECT_THAT(refusal(close), HasSubstr("no longer whole")) << "a busy program tells nothing new";
+    EXPECT_THAT(refusal(save), HasSubstr("did not answer"));
     kill(editor.pid(), SIGCONT);
     EXPECT_TRUE(eventually([&] { return accessibility->read(field).answered; }));
     EXPECT_THAT(refusal(save), HasSubstr("no longer whole")) << isPutIn;
@@ -1286,6 +1285,32 @@ TEST_F(HostSinkTest, KnowsWhatGoesIntoATerminal) {
   for (const Case& each : cases) {
     EXPECT_EQ(sink.terminalOf(each.action, each.app), each.terminal) << Base::toJSON(each.action).encoded();
   }
+}
+
+/// As editors have one below the text: what goes there runs as well.
+TEST_F(HostSinkTest, KnowsATerminalWithinAnotherProgram) {
+  TestApp editor("/usr/bin/python3", {"-c", R"(import gi
+gi.require_version("Gtk", "3.0")
+from gi.repository import Atk, Gtk
+window = Gtk.Window(default_width=300, default_height=200)
+terminal = Gtk.TextView()
+terminal.get_accessible().set_role(Atk.Role.TERMINAL)
+window.add(terminal)
+window.show_all()
+Gtk.main())"});
+  bringToFront(editor);
+  const std::string there = id(editor, "AXTextArea"), app = apps->ofPid(editor.pid())->id;
+  const Desktop::Rectangle frame = editor.window().frame;
+  const Target middle = point({frame.x + frame.width / 2, frame.y + frame.height / 2});
+  const Action type{Action::Type{"ls\n"}};
+  for (const Action& each : {type, Action{Action::Key{{"v", {"cmd"}}}}, Action{Action::SetValue{there, "ls\n"}},
+                             Action{Action::Click{middle, PlimCore::MouseButton::middle, 1}}}) {
+    EXPECT_EQ(sink.terminalOf(each, app), editor.pid()) << Base::toJSON(each).encoded();
+  }
+  kill(editor.pid(), SIGSTOP);
+  EXPECT_THAT(failure([&] { sink.terminalOf(type, app); }), HasSubstr("did not answer")) << "nobody knows who gets it";
+  kill(editor.pid(), SIGCONT);
+  EXPECT_EQ(sink.terminalOf(type, app), editor.pid());
 }
 
 TEST_F(HostSinkTest, StopsTypingWhenAgentsAreStopped) {
