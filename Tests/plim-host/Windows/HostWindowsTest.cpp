@@ -20,6 +20,7 @@
 #include "PlimHost/Windows/ScreenOwner.h"
 #include "plim-host/OwnWindows/BrowserWindows.h"
 #include "plim-host/OwnWindows/GuideWindows.h"
+#include "plim-host/OwnWindows/MenuWindows.h"
 #include "plim-host/OwnWindows/SettingsWindow.h"
 
 namespace plim_host {
@@ -340,6 +341,29 @@ TEST_F(HostWindowsTest, ShowReviewAlertsUntilTheyAreClosed) {
     keepAgain(own->vaultWindows());
     workTab(own->browserWindows(PlimWords::Lang::en));
     setUp(own->guideWindows());
+    own->end();
+  });
+  own->run();
+}
+
+/// News that moves nothing keeps no press away.
+TEST_F(HostWindowsTest, ThePanelTakesAPressWhileAgentsBeginAndRest) {
+  const std::unique_ptr<HostWindows> own = HostWindows::open();
+  Base::Task person("person", [&] {
+    MenuWindows& menu = own->menuWindows();
+    Base::Mailbox<MenuCommand> pressed;
+    menu.begin({.opened = [] {}, .command = [&](MenuCommand command) { pressed.put(command); }}, 1000);
+    MenuPage page{.agent = {.lines = {{.time = "9:00", .text = "Click"}}, .note = "Note"},
+                  .rows = {{MenuCommand::settings, "Settings"}, {MenuCommand::quit, "Quit"}}};
+    menu.show(page);
+    menu.open();
+    front("plim");
+    keys({"Up"});
+    page.agent.status = "An agent is working";
+    std::this_thread::sleep_for(std::chrono::seconds(1));  // the panel takes no news until it stands
+    menu.show(page);
+    keys({"space"});
+    EXPECT_TRUE(eventually([&] { return pressed.takeNow() == MenuCommand::quit; }));
     own->end();
   });
   own->run();
