@@ -444,6 +444,7 @@ class Builder {
     if (isSurface(at.page, index, nodes)) return silent(at, index, around, out, std::move(nodes.front().children));
     if (group.empty() && nodes.size() == 1) {
       AXNode& only = nodes.front();
+      only.focused |= nameAt(at, index) == focused_;
       const bool isWords = only.role == "AXStaticText" && only.children.empty() && !only.asWritten;
       if (!isWords || !(isBoxInLine(display) || flowsInLine(display))) return out.push(std::move(only));
       return out.text(std::move(only), false);

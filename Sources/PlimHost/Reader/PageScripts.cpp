@@ -123,15 +123,11 @@ bool dropsLink(AXReader& reader, const Action& action, const std::vector<Desktop
 
 }  // namespace
 
-bool mayBrowse(const AXReader& reader, const Desktop::App& app) {
-  // One that was unpacked from an archive has no menu entry, or one of the person's own. An agent's is none of theirs.
-  return app.browses || (!app.isVouched && !reader.services().isAgents(app.pid.value_or(0)));
-}
-
 bool isBrowser(AXReader& reader, const Desktop::Element& element) {
   const Desktop::App app = reader.owner(element);
   if (app.browses) return true;
-  const bool isUnknown = mayBrowse(reader, app);
+  // One that was unpacked from an archive has no menu entry, or one of the person's own. An agent's is none of theirs.
+  const bool isUnknown = !app.isVouched && !reader.services().isAgents(app.pid.value_or(0));
   const bool draws = reader.accessibility().drawsPages(element);
   return (isUnknown && draws) || ((isUnknown || draws) && isOfWeb(pageOf(reader, element)));
 }
