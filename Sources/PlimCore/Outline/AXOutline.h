@@ -43,7 +43,7 @@ struct OutlineStyle {
   const SecretFilter& filter;
   TextPlace at;  ///< where the tree was read
   OutlineView view = OutlineView::all;
-  bool fold = true;      ///< the menus, headers and side bars of a page take one line each
+  bool fold = true;        ///< the menus, headers and side bars of a page take one line each
   bool joinsLines = true;  ///< what `RowLine` joins takes one line in the agents' own browser
 };
 
