@@ -107,6 +107,20 @@ TEST_F(PageReadingTest, TellsWordsApartThatArePressedOneByOne) {
   }
 }
 
+/// An answer of limited length would end before the dialog, which pages keep at their end.
+TEST_F(PageReadingTest, KeepsApartWhatLiesBehindAnOpenDialog) {
+  for (const char* opens : {"ask.showModal()", "ask.show(); page.inert = true"}) {
+    show(R"html(<div><div id=page><h1>Orders</h1><p>One <button>Remove</button></div><p inert>Two</div>
+      <dialog id=ask aria-label="Remove it?"><button>Yes</button></dialog></div><script>)html" +
+         std::string(opens) + "</script>");
+    const std::vector<PlimCore::AXNode> parts = browser->read("m1").root.children.front().children;
+    ASSERT_EQ(parts.size(), 2U) << outline();
+    EXPECT_EQ(parts[0].role, "AXBackground");
+    EXPECT_EQ(parts[1].label, "Remove it?");
+    click("Yes");
+  }
+}
+
 /// Or its menu would be left out of what is shown after a press in it.
 TEST_F(PageReadingTest, TellsOfAWordThatHasTheKeyboard) {
   show("<nav><table><tr><td><div tabindex=-1>Products</div></td><td>Sales</td></tr></table></nav>");
