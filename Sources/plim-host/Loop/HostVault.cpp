@@ -159,8 +159,7 @@ bool VaultSight::set(bool isBlind) {
 
 HostVault::HostVault(const Policy& policy, const System::HTTPS::Caller& web, Told told, double lookEvery)
     : keychain(std::make_shared<System::Keychain>(System::Keychain::standardFile())),
-      digests(std::make_shared<VaultDigests>(static_cast<size_t>(policy.vaultDigestMinChars),
-                                             static_cast<size_t>(policy.vaultNoteWordMinChars))),
+      digests(std::make_shared<VaultDigests>(policy)),
       seen(std::make_shared<PlimCore::SeenSecrets>(static_cast<size_t>(policy.agentSecretsKept))),
       store(vaultStore({keychain,
                         [&] {
