@@ -75,7 +75,7 @@ std::optional<std::vector<std::string>> revisionsIn(const System::Keychain& keyc
   return revisions;
 }
 
-bool isShared(const HostVault& vault) { return vault.shared && vault.store->current().id == "plim"; }
+bool isShared(const HostVault& vault) { return vault.shared && vault.store->current().id == VaultFile::shared; }
 
 /// What this machine saw in the shared vault last is hidden before its server answers, and while it does not.
 void expectValues(const HostVault& vault) {
