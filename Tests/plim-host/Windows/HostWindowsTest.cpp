@@ -18,6 +18,7 @@
 #include "PlimHost/VaultDesk/VaultWindows.h"
 #include "PlimHost/Windows/HiddenWindows.h"
 #include "PlimHost/Windows/ScreenOwner.h"
+#include "System/Net/Listener.h"
 #include "plim-host/OwnWindows/BrowserWindows.h"
 #include "plim-host/OwnWindows/GuideWindows.h"
 #include "plim-host/OwnWindows/MenuWindows.h"
@@ -344,6 +345,28 @@ TEST_F(HostWindowsTest, ShowReviewAlertsUntilTheyAreClosed) {
     own->end();
   });
   own->run();
+}
+
+/// Desktops wait some seconds at each logout for programs that called their session.
+TEST_F(HostWindowsTest, HoldUpNoLogout) {
+  const Base::Path place = Base::temporaryFolder() / "session";
+  System::Listener session(place);
+  bool called = false;
+  Base::Task manager("manager", [&] {
+    try {
+      session.accept();
+      called = true;
+    } catch (const System::NetStopped&) {
+    }
+  });
+  setenv("SESSION_MANAGER", ("local/:" + place.string()).c_str(), 1);
+  const std::unique_ptr<HostWindows> own = HostWindows::open();
+  unsetenv("SESSION_MANAGER");
+  own->end();
+  own->run();
+  manager.stop();
+  manager.join();
+  EXPECT_FALSE(called);
 }
 
 /// News that moves nothing keeps no press away.
