@@ -27,7 +27,7 @@ double numberAt(const JSON& json, std::string_view key) {
   return member ? member->number().value_or(0) : 0;
 }
 
-/// Throws what keeps a press from the element; `at` is what `Scripts::aim` or `Scripts::outward` said.
+/// Throws what keeps a press or a value from the element; `at` is what its script said.
 void checkWay(const JSON& at) {
   if (at.isTrue("gone")) throw ElementGone();
   if (at.isTrue("hidden")) throw TargetError(TargetError::Kind::notFound, "it is not shown in its page now");
@@ -41,6 +41,19 @@ void checkWay(const JSON& at) {
   }
   if (cover) {
     throw PlimCore::BrowserCovered("it is under " + *cover + " of its page; nothing was done. Close that, or scroll");
+  }
+}
+
+/// Tries again for a moment while something lies over the element, as a dialog that closes.
+auto onceFree(const auto& work) {
+  constexpr double patience = 1, step = 0.05;  // seconds
+  const Base::Clock& clock = Base::monotonicClock();
+  for (const double end = clock.now() + patience;;) {
+    try {
+      return work();
+    } catch (const PlimCore::BrowserCovered&) {
+      if (clock.now() >= end || !Base::pause(clock, step)) throw;
+    }
   }
 }
 
@@ -133,15 +146,7 @@ Hands::Point Hands::aim(const Found& element, bool toPress, std::string_view sig
 }
 
 Hands::Point Hands::reach(const Found& element, std::string_view sight) {
-  constexpr double patience = 1, step = 0.05;  // seconds
-  const Base::Clock& clock = Base::monotonicClock();
-  for (const double end = clock.now() + patience;;) {
-    try {
-      return aim(element, true, sight);
-    } catch (const PlimCore::BrowserCovered&) {
-      if (clock.now() >= end || !Base::pause(clock, step)) throw;
-    }
-  }
+  return onceFree([&] { return aim(element, true, sight); });
 }
 
 void Hands::waitUntilEnabled(const Found& element) {
@@ -332,8 +337,12 @@ void Hands::setValue(const Found& element, const std::string& value) {
   checkPlace(element.object);
   std::string kind = kindOf(element.object);
   const std::string given = inItsWay(value, reader_.run(element.object, Scripts::dates));
-  const JSON answer = reader_.run(element.object, Scripts::setValue, {given, element.sign});
-  if (answer.isTrue("gone")) throw ElementGone();
+  const JSON answer = onceFree([&] {
+    JSON said = reader_.run(element.object, Scripts::setValue, {given, element.sign});
+    checkWay(said);
+    return said;
+  });
+  if (answer.isTrue("passed")) return setValue({element.tab, focused(element.tab), {}}, value);
   if (auto no = answer.textAt("no")) throw BrowserRefused("the value was not set: " + *no);
   if (const JSON* choices = answer["choices"]) {
     const double more = numberAt(answer, "more");
