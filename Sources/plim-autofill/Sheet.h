@@ -31,13 +31,13 @@ class Sheet : public QDialog {
   /// Waits for the host on a thread of its own; `done` gets what it gave back in the window, or `failed` why not.
   template <class Work, class Done>
   void ask(Work work, Done done, std::function<void(const std::string&)> failed);
-  void start();
   void show(const PlimFill::FillRequest::Start& start);
   void offer(const PlimFill::FillRequest::Offer& offer);
   void offerSaving(const std::optional<std::string>& home);
   void fail(const std::string& why);
   void finish(std::function<PlimFill::FillReply()> get);
   void replace(QWidget* content);
+  void tell(QLabel* text);
   QLabel* label(const std::string& text) const;
   std::string said(std::string_view text) const;
 

@@ -487,7 +487,8 @@ GLib.MainLoop().run()
   const Element application = root(app);
   const Element password = find(application, "AXSecureTextField", "Password");
   const auto own = [&](const Element& field) { return accessibility->read(field).ownRole(); };
-  EXPECT_EQ(accessibility->read(password).value, "●");
+  const std::optional<std::string> dot = accessibility->read(password).value;
+  EXPECT_TRUE(dot == "●" || dot == "•") << dot.value_or("") << ": fonts decide which";
   EXPECT_EQ(accessibility->read(find(application, "AXTextField", "Plain")).value, "*hello");
 
   for (const auto& [name, role] : {std::pair("Spare", "AXTextField"), {"Empty", "AXSecureTextField"}}) {
@@ -742,6 +743,8 @@ TEST_F(AccessibilityTest, WaitsForAHungProgramOnce) {
             timeout + 0.4);
   EXPECT_FALSE(accessibility->walk({application}, {}).answered);
   EXPECT_FALSE(accessibility->read(text).answered);
+  EXPECT_FALSE(accessibility->isTold([&] { accessibility->boxNames(text); }));
+  EXPECT_TRUE(accessibility->isTold([&] { accessibility->boxNames(running); }));
   Base::pause(Base::monotonicClock(), timeout);
   // A new call waits for it again, so one that is only slow is read.
   Base::Task wake("wake", [&] {
@@ -754,6 +757,18 @@ TEST_F(AccessibilityTest, WaitsForAHungProgramOnce) {
   kill(hung.pid(), SIGKILL);
   EXPECT_TRUE(eventually([&] { return accessibility->read(text).code == Code::gone; }));
   EXPECT_EQ(accessibility->perform(text, "AXPress"), Code::gone);
+}
+
+/// What they copied is there for longer than they are.
+TEST_F(AccessibilityTest, ForgetsProgramsThatHaveEndedButNotTheirCopies) {
+  TestApp app("mousepad");
+  const Element text = find(root(app), "AXTextArea");
+  accessibility->conceal(text);
+  const double then = Base::monotonicClock().now();
+  kill(app.pid(), SIGKILL);
+  EXPECT_TRUE(eventually([&] { return !accessibility->pid(text); }));
+  EXPECT_TRUE(accessibility->concealed(app.pid(), then));
+  EXPECT_FALSE(accessibility->concealed(app.pid(), Base::monotonicClock().now())) << "another may get its number";
 }
 
 /// Whoever asked is gone by the time of such an answer.

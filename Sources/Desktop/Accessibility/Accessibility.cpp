@@ -33,6 +33,11 @@ class BusAccessibility : public Accessibility {
   BusAccessibility(double timeout, Windows& windows) : lines_(timeout), windows_(windows) {}
 
   bool trusted() override { return lines_.isThere(); }
+  bool isTold(const std::function<void()>& look) override {
+    const uint64_t before = Conversation::unanswered();
+    look();
+    return Conversation::unanswered() == before;
+  }
 
   std::optional<Element> application(int32_t pid) override {
     if (pid == getpid()) return std::nullopt;

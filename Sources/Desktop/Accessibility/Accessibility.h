@@ -127,6 +127,8 @@ class Accessibility {
 
   /// Whether the service can be reached.
   virtual bool trusted() = 0;
+  /// Whether programs told in time all that `look` asks them.
+  virtual bool isTold(const std::function<void()>& look) = 0;
 
   // Programs and windows.
 

@@ -27,6 +27,8 @@ AllTold* allTold() {
   return std::any_cast<AllTold>(memory);
 }
 
+thread_local uint64_t unansweredHere = 0;
+
 std::string textOf(const Element& whom, Method method, GVariant* arguments) {
   std::string text = fmt::format("{} {} {}.{} ", whom.program(), whom.path(), method.interface, method.name);
   if (!arguments) return text;
@@ -40,6 +42,7 @@ Conversation::Conversation(std::shared_ptr<Line> line) : line_(std::move(line)),
 
 Conversation::~Conversation() {
   abandon();
+  unansweredHere += !answered();
   if (wire_ && !abandoned_) line_->giveBack(std::move(wire_));
 }
 
@@ -98,6 +101,8 @@ bool Conversation::answered(const std::string& program) const {
 bool Conversation::answered() const {
   return std::ranges::all_of(lanes_, [](const auto& each) { return each.second.answered; });
 }
+
+uint64_t Conversation::unanswered() { return unansweredHere; }
 
 bool Conversation::step(double until) {
   known_ = false;

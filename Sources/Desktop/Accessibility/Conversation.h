@@ -44,6 +44,8 @@ class Conversation {
   /// Whether all that the program was asked had an answer in time.
   bool answered(const std::string& program) const;
   bool answered() const;
+  /// How many conversations of this thread have ended without all of their answers.
+  static uint64_t unanswered();
   /// Waits for an answer and hands it on; false when none is open, the moment has come or the task was stopped. Then
   /// the answers to come are nobody's any more.
   bool step(double until = std::numeric_limits<double>::infinity());

@@ -43,7 +43,7 @@ struct AppWindows {
   double lastTouched() const;
 };
 
-/// Where actions land. What only looks, `conceal` and `endCommands` never throw.
+/// Where actions land. What only looks, `conceal` and `endCommands` never throw, unless they say so.
 class InputSink {
  public:
   virtual ~InputSink() = default;
@@ -57,7 +57,7 @@ class InputSink {
   /// Through accessibility alone, without taking the pointer or the keyboard from the person.
   virtual void performQuietly(const Action& action, const std::optional<std::string>& inApp);
   /// The process of the terminal in which the action's input would land, where it runs as commands; 0 when that is not
-  /// known. Missing for input that goes elsewhere.
+  /// known. Missing for input that goes elsewhere. Throws where that cannot be told, as of a program that hangs.
   virtual std::optional<int64_t> terminalOf(const Action& action, const std::optional<std::string>& inApp);
   /// The command that the action would start by opening a program that an agent may have put there; missing for all
   /// else.

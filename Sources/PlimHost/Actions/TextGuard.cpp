@@ -4,7 +4,6 @@
 
 #include "Base/Files/Files.h"
 #include "Base/Text/Text.h"
-#include "Base/Threads/Within.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
 #include "PlimCore/Actions/ActionKinds.h"
@@ -71,13 +70,9 @@ bool TextGuard::pastesHidden(const Action& action, const PlimCore::KeyMeaning& m
 }
 
 bool TextGuard::isField(const Target& target) {
-  try {
-    const auto there = target.element() ? services_.reader.element(target.element()->id)
-                                        : elementAt(services_.reader, *target.point());
-    return there && PlimCore::PersonPrompt::isField(services_.reader.accessibility().readContents(*there).role);
-  } catch (const PlimCore::AgentError&) {
-    return false;
-  }
+  const auto there =
+      target.element() ? services_.reader.element(target.element()->id) : elementAt(services_.reader, *target.point());
+  return there && PlimCore::PersonPrompt::isField(services_.reader.accessibility().readContents(*there).role);
 }
 
 /// The field into which the action writes, or could paste: that with the keyboard, which another may get by the action.
@@ -96,28 +91,13 @@ std::vector<Desktop::Element> TextGuard::fieldsOf(const Action& action, const st
   return fields;
 }
 
-/// Whether it may be a browser and does not answer now: its answers alone tell what agents may do there.
-bool TextGuard::isBusyBrowser(const std::optional<std::string>& app) {
-  const std::optional<Desktop::App> its = app ? services_.apps.withId(*app) : services_.apps.front();
-  const auto program = its && mayBrowse(services_.reader, *its) ? services_.reader.application(*its) : std::nullopt;
-  return program && !services_.reader.accessibility().readContents(*program).answered;
-}
-
 bool TextGuard::showsNothing(const Action& action, const std::optional<std::string>& app) {
-  try {
-    const std::vector<Desktop::Properties> its = services_.reader.accessibility().readContents(fieldsOf(action, app));
-    return !its.empty() && its.front().role == "AXSecureTextField" && !its.front().concealed;
-  } catch (const PlimCore::AgentError&) {
-    return false;
-  }
+  const std::vector<Desktop::Properties> its = services_.reader.accessibility().readContents(fieldsOf(action, app));
+  return !its.empty() && its.front().role == "AXSecureTextField" && !its.front().concealed;
 }
 
 void TextGuard::conceal(const Action& action, const std::optional<std::string>& app) {
-  try {
-    for (const Desktop::Element& each : fieldsOf(action, app)) services_.reader.accessibility().conceal(each);
-  } catch (const PlimCore::AgentError&) {
-    // Whoever writes there learns that it is gone.
-  }
+  for (const Desktop::Element& each : fieldsOf(action, app)) services_.reader.accessibility().conceal(each);
 }
 
 bool TextGuard::mayCarry(const Action& action, const PlimCore::KeyMeaning& meaning, const Desktop::Element& on) {
@@ -166,39 +146,27 @@ std::shared_ptr<const void> TextGuard::watchTexts(const Action& action, const st
   services_.reader.endCopy();
   if (!PlimCore::hasPlace(action) && !PlimCore::pressesSomething(action)) return nullptr;
   if (PlimCore::surfaceOf(action, app) == PlimCore::AgentSurface::browser) return nullptr;
-  constexpr double patience = 3, step = 0.05;
   std::vector<Desktop::Element> fields;
-  bool isTold = true;
-  try {
-    isTold = Base::within(patience, step, [&] {
-      fields = fieldsOf(action, app);
-      return !isBusyBrowser(app);
-    });
-  } catch (const PlimCore::AgentError&) {
-    return nullptr;  // whoever acts there learns why
-  }
-  if (!isTold) throw AXFailure::refused("reading what has the keyboard, so nothing was done", Desktop::Code::noAnswer);
-  if (fields.empty()) {  // a busy program tells of none
+  std::vector<std::string> left;
+  services_.reader.untilTold([&] {
+    fields = fieldsOf(action, app);
+    if (fields.empty()) return;
+    left = textsLeft(services_.reader, action, fields);
+    refuseScripts(services_.reader, action, meaning, fields, left);
+  });
+  if (fields.empty()) {
     const std::optional<Desktop::App> its = app ? services_.apps.withId(*app) : services_.apps.front();
     const auto program = its ? services_.reader.application(*its) : std::nullopt;
     if (program) texts_.checkWhole(program->program(), [&] { return PlimCore::mayCarry(action, meaning); });
     return nullptr;
   }
-  const std::vector<std::string> left = textsLeft(services_.reader, action, fields);
-  refuseScripts(services_.reader, action, meaning, fields, left);
   refuseFiles(services_.reader, fields.back(), left);
   copies_.check(action, meaning, fields);
   if (meaning.copies) CopiedText::copies(services_.reader, fields.front());
-  try {
-    std::string written = PlimCore::writtenText(action);
-    if (written.empty()) written = services_.clipboard.note().value_or("");  // it may be pasted
-    return texts_.watch(fields, fields.back(), std::move(written),
-                        [&] { return mayCarry(action, meaning, fields.back()); });
-  } catch (const ValueCarried&) {
-    throw;
-  } catch (const PlimCore::AgentError&) {
-    return nullptr;
-  }
+  std::string written = PlimCore::writtenText(action);
+  if (written.empty()) written = services_.clipboard.note().value_or("");  // it may be pasted
+  return texts_.watch(fields, fields.back(), std::move(written),
+                      [&] { return mayCarry(action, meaning, fields.back()); });
 }
 
 }  // namespace plim_host

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "Base/Text/Text.h"
+#include "Base/Threads/Within.h"
 #include "Base/Time/Clock.h"
 #include "Desktop/Apps/Apps.h"
 #include "Desktop/Windows/Windows.h"
@@ -35,6 +36,15 @@ bool near(const PlimCore::AXNode::Rect& a, const PlimCore::AXNode::Rect& b, doub
 
 void AXReader::requireTrust() const {
   if (!accessibility().trusted()) throw PlimCore::PermissionMissing("Accessibility");
+}
+
+void AXReader::untilTold(const std::function<void()>& look) const {
+  constexpr double patience = 3, step = 0.05;
+  if (!Base::within(patience, step, [&] { return accessibility().isTold(look); })) {
+    throw AXFailure(
+        "the app did not answer, so nobody knows what this would do there, and nothing was done; it is busy: try again "
+        "in a moment");
+  }
 }
 
 Desktop::App AXReader::app(const std::optional<std::string>& id) const {

@@ -103,6 +103,9 @@ class AXReader {
 
   /// Throws PermissionMissing when applications cannot be read at all.
   void requireTrust() const;
+  /// Does that, and anew for as long as a program is busy that it asks. Throws when one stays so: an answer that is not
+  /// given in time is none.
+  void untilTold(const std::function<void()>& look) const;
   /// The application with that bundle id, or the one in front. Throws when it does not run, or none is in front.
   Desktop::App app(const std::optional<std::string>& id) const;
   /// Its element; missing for ourselves and for programs that do not show themselves.

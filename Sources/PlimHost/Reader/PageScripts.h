@@ -7,9 +7,6 @@
 
 #include "Desktop/Accessibility/Element.h"
 
-namespace Desktop {
-struct App;
-}
 namespace PlimCore {
 struct Action;
 struct KeyMeaning;
@@ -29,8 +26,6 @@ void refuseScripts(AXReader& reader, const PlimCore::Action& action, const PlimC
 bool isScript(std::string_view address);
 /// Whether it is the address of a page of the web; missing is none.
 bool isOfWeb(const std::optional<std::string>& page);
-/// Whether the application may be a browser of the person's, as far as that can be told without asking it.
-bool mayBrowse(const AXReader& reader, const Desktop::App& app);
 /// Whether the element is one of the person's own browser.
 bool isBrowser(AXReader& reader, const Desktop::Element& element);
 

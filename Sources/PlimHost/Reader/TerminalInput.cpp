@@ -8,6 +8,7 @@
 #include "PlimCore/Outline/ElementID.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/FocusedField.h"
+#include "PlimHost/Reader/Surroundings.h"
 #include "PlimHost/Windows/ScreenOwner.h"
 
 namespace plim_host {
@@ -46,12 +47,11 @@ Process targetTerminal(AXReader& reader, const PlimCore::Target& target) {
   AXReader::Services services = reader.services();
   const auto window = ScreenOwner(services.windows, services.apps).window({target.point()->x, target.point()->y});
   const std::optional<Desktop::App> app = window ? services.apps.ofPid(window->pid) : std::nullopt;
-  return app && app->terminal ? processOf(app) : std::nullopt;
+  const bool isOne = app && (app->terminal || isTerminal(reader, elementAt(reader, *target.point())));
+  return isOne ? processOf(app) : std::nullopt;
 }
 
-}  // namespace
-
-std::optional<int64_t> terminalOf(AXReader& reader, const Action& action, const std::optional<std::string>& app) {
+Process terminalNow(AXReader& reader, const Action& action, const std::optional<std::string>& app) {
   using Base::OneOf;
   auto aimedAt = [&](std::initializer_list<const PlimCore::Target*> targets) {
     for (const PlimCore::Target* target : targets) {
@@ -81,6 +81,14 @@ std::optional<int64_t> terminalOf(AXReader& reader, const Action& action, const 
           },
           [](const PlimCore::VaultAction auto&) { return Process(); }},
       action.value);
+}
+
+}  // namespace
+
+std::optional<int64_t> terminalOf(AXReader& reader, const Action& action, const std::optional<std::string>& app) {
+  Process terminal;
+  reader.untilTold([&] { terminal = terminalNow(reader, action, app); });
+  return terminal;
 }
 
 }  // namespace plim_host

@@ -1,9 +1,6 @@
 #include "PlimHost/Reader/WorkedTexts.h"
 
-#include <signal.h>
-
 #include <algorithm>
-#include <cerrno>
 #include <map>
 
 #include "Base/Text/Text.h"
@@ -12,6 +9,7 @@
 #include "Desktop/Apps/Apps.h"
 #include "PlimCore/Records/StepResult.h"
 #include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Shared/Errors.h"
 #include "PlimHost/Reader/AXReader.h"
 
 namespace plim_host {
@@ -72,7 +70,7 @@ class WorkedTexts::Step {
     if (copies_) accessibility.concealCopies(*copies_, began_, now + 1);
     std::vector<Element> fields;
     for (const Text& each : texts_) {
-      accessibility.watch(each.field, opening(each), now + all_.book_.effectTime);
+      accessibility.watch(each.field, opening(each), now + PlimCore::effectTime);
       fields.push_back(each.field);
     }
     const std::vector<Desktop::Properties> after = accessibility.readContents(fields);
@@ -139,7 +137,7 @@ std::shared_ptr<const void> WorkedTexts::watch(const std::vector<Element>& field
       const bool isCut = selection && cuts(*selection, *its[i].value, hidden);
       if (isCut) copies = pid;
       if (isCut && all[i].program() == on.program() && carries()) {
-        throw ValueCarried(
+        throw PlimCore::AgentError(
             "a part of a value that you do not see is selected there, and this could show it elsewhere; select all of "
             "it or nothing first, as with an arrow key. Nothing was done");
       }
@@ -159,9 +157,9 @@ void WorkedTexts::forgetEnded() {
     for (const Element& each : all) programs.emplace(each.program(), each);
   }
   for (const auto& [program, field] : programs) {
-    const std::optional<int32_t> pid = reader_.accessibility().pid(field);
-    if (!pid || kill(*pid, 0) == 0 || errno != ESRCH) continue;
-    book_.forget([&program](const Element& each) { return each.program() == program; });
+    bool isThere = false;
+    const bool isTold = reader_.accessibility().isTold([&] { isThere = bool(reader_.accessibility().pid(field)); });
+    if (isTold && !isThere) book_.forget([&program](const Element& each) { return each.program() == program; });
   }
 }
 
@@ -174,7 +172,7 @@ void WorkedTexts::checkWhole(const std::string& program, const std::function<boo
     const auto now = its.value ? std::optional(covered(*its.value, sourceOf(reader_, each, its))) : std::nullopt;
     // A program that is busy tells nothing new.
     if (!its.answered || book_.isLeftOpen(each, now)) {
-      throw ValueCarried(
+      throw PlimCore::AgentError(
           "a value that you do not see is no longer whole in a text there, and this could save or show it; undo your "
           "change with ctrl+z, or remove all of the value, first. Nothing was done");
     }

@@ -10,16 +10,10 @@
 #include "Desktop/Accessibility/Element.h"
 #include "PlimCore/Secrets/TextSource.h"
 #include "PlimCore/Secrets/WorkedBook.h"
-#include "PlimCore/Shared/Errors.h"
 
 namespace plim_host {
 
 class AXReader;
-
-/// The step could bring a part of a hidden value to where nothing knows it: into a file, a field to search in, a menu.
-struct ValueCarried : PlimCore::AgentError {
-  using AgentError::AgentError;
-};
 
 /// Keeps agents from reading a hidden value by changing the text that it stands in: what a step of theirs leaves behind
 /// decides, whatever changed the text. Where it opened a value, the field is concealed, and agents do nothing in that
@@ -33,10 +27,11 @@ class WorkedTexts {
   /// To be called before an agent's step, which lasts as long as what this gives; with its end `StepResult::opened` is
   /// noted when a field was concealed. `fields`: where the step works; `on`: that of them which it is aimed at;
   /// `written`: the text that it puts in; `carries`: whether it could bring elsewhere what is selected or stands there.
-  /// Null when there is nothing to see to. Throws ValueCarried.
+  /// Null when there is nothing to see to. Throws a PlimCore::AgentError when the step could bring a part of a hidden
+  /// value to where nothing knows it: into a file, a field to search in, a menu.
   std::shared_ptr<const void> watch(const std::vector<Desktop::Element>& fields, const Desktop::Element& on,
                                     std::string written, const std::function<bool()>& carries);
-  /// Throws ValueCarried while an agent has left a value open in a text of that program.
+  /// Throws one while an agent has left a value open in a text of that program.
   void checkWhole(
       const std::string& program, const std::function<bool()>& carries = [] { return true; });
 

@@ -150,9 +150,10 @@ void run(const Base::Path& file, const Importing& importing) {
 
 int command(const std::vector<std::string>& arguments) {
   constexpr const char* withoutNotes = "--without-notes";
+  if (arguments == std::vector<std::string>{"open"}) return openVaultInTerminal();
   const bool leavesNotes = arguments.size() == 3 && arguments[2] == withoutNotes;
   if ((arguments.size() != 2 && !leavesNotes) || arguments[0] != "import") {
-    fmt::print(stderr, "usage: plim-host vault import FILE [{}]\n", withoutNotes);
+    fmt::print(stderr, "usage: plim-host vault open | import FILE [{}]\n", withoutNotes);
     return 2;
   }
   try {
@@ -160,9 +161,7 @@ int command(const std::vector<std::string>& arguments) {
     const System::HTTPS::Client web(outside.authorities);
     const auto keychain = keychainInTerminal();
     const auto shared = [&] { return E2EVault{outside.settings, web, keychain, std::nullopt}.store(); };
-    const auto digests = std::make_shared<PlimCore::VaultDigests>(size_t(outside.settings.vaultDigestMinChars),
-                                                                  size_t(outside.settings.vaultNoteWordMinChars));
-    const auto vault = vaultStore({keychain, shared}, digests);
+    const auto vault = vaultStore({keychain, shared}, std::make_shared<PlimCore::VaultDigests>(outside.settings));
     run(arguments[1],
         {*vault, outside.settings, [] { return confirmInTerminal(PlimWords::phrase("이 항목들을 금고에 넣어요")); },
          [](const std::string& line) { fmt::print("{}\n", line); }, leavesNotes});

@@ -9,6 +9,8 @@
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/Questions.h"
+#include "plim-host/Windows/Look/Secrets.h"
+#include "plim-host/Windows/Look/Spoken.h"
 #include "plim-host/Windows/Look/Symbols.h"
 #include "plim-host/Windows/Look/Texts.h"
 
@@ -71,11 +73,12 @@ class PasswordDialog : public QDialog {
     reason->setFixedHeight(std::max(reason->heightForWidth(reason->width()), 24));
     head->addWidget(reason);
     content->addLayout(head);
-    field_->setEchoMode(QLineEdit::Password);
+    keepPassword(*field_);
     field_->setAccessibleName(toQt(question.password));
     field_->setPlaceholderText(field_->accessibleName());
     content->addWidget(field_);
     setType(*said_, {.color = Shade::amber});
+    readWhenShown(*said_);
     content->addWidget(said_);
     addButtons(
         *content, question.yes, [this] { accept(); }, question.no, [this] { reject(); });
@@ -109,6 +112,7 @@ class PasswordDialog : public QDialog {
     std::exchange(answer_, nullptr)(std::exchange(typed_, std::nullopt));
   }
   void tell(const std::string& text) {
+    said_->hide();  // a new text is read out as well
     setParagraph(*said_, text);
     said_->setVisible(!text.empty());
   }

@@ -42,7 +42,8 @@ class WindowWalk {
   }
 
   /// With Tab through the window that has the keyboard, until it is where it was before. Fails on a control without a
-  /// name, on two that sound alike, and on an edge that is hard to see. Gives what was heard.
+  /// name, on two that sound alike, on an edge that is hard to see, and on a password that is told. Gives what was
+  /// heard.
   std::vector<std::string> hear(const std::string& where) {
     std::vector<std::string> all;
     std::vector<Desktop::Element> seen;
@@ -62,6 +63,7 @@ class WindowWalk {
       EXPECT_FALSE(name.empty()) << where << ": " << it->role << " has no name, after "
                                  << (all.empty() ? "" : all.back());
       EXPECT_EQ(std::ranges::count(all, said), 0) << where << ": two sound alike: " << said;
+      EXPECT_FALSE(it->role == "AXSecureTextField" && it->value) << where << ": " << name << " is heard as it is typed";
       all.push_back(said);
       if (!go("Tab")) break;
       // Read again, as it may lie elsewhere by now. Buttons that have just come are faint for a moment.
@@ -83,8 +85,9 @@ class WindowWalk {
 
   /// A row of a list needs none: nothing but its text is to be seen.
   static bool hasEdge(const Desktop::Properties& it) {
-    const std::set<std::string> kinds = {"AXButton", "AXCheckBox", "AXRadioButton", "AXTextField", "AXPopUpButton"};
-    const bool isRow = it.role != "AXTextField" && it.frame && it.frame->width > 6 * it.frame->height;
+    const std::set<std::string> kinds = {"AXButton",    "AXCheckBox",        "AXRadioButton",
+                                         "AXTextField", "AXSecureTextField", "AXPopUpButton"};
+    const bool isRow = !it.role.ends_with("TextField") && it.frame && it.frame->width > 6 * it.frame->height;
     return kinds.contains(it.role) && it.frame && !isRow && it.enabled.value_or(true);
   }
 

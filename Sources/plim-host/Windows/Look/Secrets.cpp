@@ -38,6 +38,11 @@ void keepSecret(QWidget& widget) {
   speakAs(widget, [&widget] { return new Silent(&widget); });
 }
 
+void keepPassword(QLineEdit& field) {
+  field.setEchoMode(QLineEdit::Password);
+  keepSecret(field);
+}
+
 void copySecret(const std::string& text, double clears) {
   static int copies = 0;
   auto* data = new QMimeData;

@@ -8,6 +8,8 @@ namespace plim_host {
 /// Other programs, also those that read the screen aloud, are told no text of this widget but its name: what it is for.
 /// Before it gets one.
 void keepSecret(QWidget& widget);
+/// The same for a password, which shows as dots: Qt would tell each letter as it is typed.
+void keepPassword(QLineEdit& field);
 
 /// Onto the clipboard, marked so that no clipboard history keeps it, and gone after some seconds unless something else
 /// was copied since.

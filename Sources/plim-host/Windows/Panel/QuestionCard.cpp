@@ -8,6 +8,7 @@
 #include <algorithm>
 
 #include "plim-host/Windows/Look/Controls.h"
+#include "plim-host/Windows/Look/Secrets.h"
 #include "plim-host/Windows/Look/Spoken.h"
 #include "plim-host/Windows/Look/Texts.h"
 
@@ -63,7 +64,7 @@ QuestionCard::QuestionCard(const MenuPage::Question& question, int width, Answer
     typed_->setPlaceholderText(toQt(question.hint));
     typed_->setAccessibleName(typed_->placeholderText());
     typed_->setAccessibleDescription(toQt(question.text));
-    if (question.takes == Takes::secret) typed_->setEchoMode(QLineEdit::Password);
+    if (question.takes == Takes::secret) keepPassword(*typed_);
     items->addWidget(typed_);
   }
   if (!long_.empty()) {

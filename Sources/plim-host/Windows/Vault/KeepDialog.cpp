@@ -112,7 +112,7 @@ void KeepDialog::fit() {
 
 QLineEdit* KeepDialog::field(const std::string& text, const char* placeholder, bool isSecret) {
   auto* field = new QLineEdit;
-  if (isSecret) field->setEchoMode(QLineEdit::Password);
+  if (isSecret) keepPassword(*field);
   field->setFixedWidth(fieldWidth);
   field->setPlaceholderText(toQt(form_->text(placeholder)));
   field->setText(toQt(text));
