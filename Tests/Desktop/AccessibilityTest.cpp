@@ -759,6 +759,18 @@ TEST_F(AccessibilityTest, WaitsForAHungProgramOnce) {
   EXPECT_EQ(accessibility->perform(text, "AXPress"), Code::gone);
 }
 
+/// What they copied is there for longer than they are.
+TEST_F(AccessibilityTest, ForgetsProgramsThatHaveEndedButNotTheirCopies) {
+  TestApp app("mousepad");
+  const Element text = find(root(app), "AXTextArea");
+  accessibility->conceal(text);
+  const double then = Base::monotonicClock().now();
+  kill(app.pid(), SIGKILL);
+  EXPECT_TRUE(eventually([&] { return !accessibility->pid(text); }));
+  EXPECT_TRUE(accessibility->concealed(app.pid(), then));
+  EXPECT_FALSE(accessibility->concealed(app.pid(), Base::monotonicClock().now())) << "another may get its number";
+}
+
 /// Whoever asked is gone by the time of such an answer.
 TEST_F(AccessibilityTest, HandsNoAnswerToAnEndedQuestion) {
   TestApp app = TestApp::own("QtFields");

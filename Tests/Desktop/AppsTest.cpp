@@ -13,7 +13,6 @@
 #include "Desktop/Input/Input.h"
 #include "Desktop/Picture.h"
 #include "Desktop/PlainWindow.h"
-#include "Desktop/X11/Properties.h"
 #include "Fakes/TestApp.h"
 
 using namespace Desktop;
@@ -98,9 +97,7 @@ TEST_F(AppsTest, WhatDidNotComeToTheFrontDoesNotComeLater) {
   TestApp other("gnome-calculator"), theirs("mousepad");
   const uint32_t window = theirs.window().number;
   other.window();  // waits until that is there
-  const std::shared_ptr<X11::Connection> x = X11::shared();
-  const pid_t manager =
-      X11::processesOf(*x, {X11::Property(*x, x->root(), "_NET_SUPPORTING_WM_CHECK").number().value()}).front();
+  const pid_t manager = windowManager();
   ASSERT_GT(manager, 0);
   // The other one may still come to the front by itself, as it has just started.
   ASSERT_TRUE(eventually([&] {

@@ -71,7 +71,7 @@ TEST(Keyring, TellsWhenItCannotBeUsed) {
     const TestKeyring service;
     EXPECT_TRUE(keyring->put(mail, "mail / ann", "new", true));
     lock();
-    EXPECT_THROW(keyring->find(mail), KeyringError);
+    EXPECT_THROW(makeKeyring(5)->find(mail), KeyringError) << "nobody opens it";
   }
   const TestKeyring service;
   EXPECT_EQ(keyring->find(mail)->value, "new") << "the service came again";

@@ -7,8 +7,8 @@
 
 #include "Base/JSON/JSON.h"
 #include "Fakes/Eventually.h"
+#include "Fakes/FreePort.h"
 #include "Fakes/TestIdentity.h"
-#include "System/Net/Listener.h"
 
 /// A certificate authority that speaks ACME, with a DNS of its own in which the test publishes.
 class CertificateAuthority {
@@ -31,8 +31,6 @@ class CertificateAuthority {
   void start();
 
  private:
-  static std::string freePort() { return std::to_string(System::Listener("127.0.0.1", 0).port()); }
-
   bool answers() const;
 
   const int64_t validity_;

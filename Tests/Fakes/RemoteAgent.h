@@ -2,8 +2,8 @@
 
 #include <string>
 
+#include "Fakes/FreePort.h"
 #include "PlimHost/Keys/AgentKeyFile.h"
-#include "System/Net/Listener.h"
 
 /// An agent elsewhere, which comes in at the remote door of a host's program with an agent key.
 struct RemoteAgent {
@@ -15,6 +15,6 @@ struct RemoteAgent {
   Base::JSON send(const std::string& method, const Base::JSON& params) const;
   Base::JSON call(const std::string& tool, const Base::JSON& arguments) const;
 
-  const std::string port = std::to_string(System::Listener("127.0.0.1", 0).port());
+  const std::string port = freePort();
   PlimMCP::KeyBook::Material made;
 };

@@ -1,5 +1,8 @@
 #include "Fakes/TestApp.h"
 
+#include "Desktop/X11/Clients.h"
+#include "Desktop/X11/Properties.h"
+
 TestApp TestApp::own(const std::string& name, std::vector<std::string> arguments, System::Environment more) {
   return TestApp(std::filesystem::canonical("/proc/self/exe").replace_filename(name), std::move(arguments),
                  std::move(more));
@@ -52,4 +55,12 @@ System::Launch TestApp::launch(std::string program, std::vector<std::string> arg
   System::Environment environment = System::ownEnvironment();
   for (auto& [name, value] : more) environment[name] = value;
   return {std::move(program), std::move(arguments), std::move(environment)};
+}
+
+pid_t windowManager() {
+  const std::shared_ptr<Desktop::X11::Connection> x = Desktop::X11::shared();
+  const auto check = Desktop::X11::Property(*x, x->root(), "_NET_SUPPORTING_WM_CHECK").number();
+  const pid_t manager = check ? Desktop::X11::processesOf(*x, {*check}).front() : 0;
+  EXPECT_GT(manager, 0);
+  return manager;
 }

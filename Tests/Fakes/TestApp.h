@@ -38,3 +38,6 @@ class TestApp {
 
   System::Child child_;
 };
+
+/// The process of the window manager.
+pid_t windowManager();

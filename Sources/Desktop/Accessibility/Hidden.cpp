@@ -1,6 +1,8 @@
 #include "Desktop/Accessibility/Hidden.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 #include "Base/Time/Clock.h"
 
@@ -121,8 +123,16 @@ std::vector<std::pair<Element, Hidden::Watched>> Hidden::watchedIn(const std::st
   return all;
 }
 
+void Hidden::leave(const std::string& program, int32_t pid) {
+  double since = std::numeric_limits<double>::infinity();
+  for (const auto& [element, its] : concealedIn(program)) since = std::min(since, its.since);
+  if (std::isfinite(since)) noteCopying({pid, since, Base::monotonicClock().now()});
+  Base::Monitor::Hold hold(monitor_);
+  books_.erase(program);
+}
+
 void Hidden::noteCopying(Copying copying) {
-  constexpr size_t most = 100;
+  constexpr size_t most = 10'000;
   Base::Monitor::Hold hold(monitor_);
   for (Copying& each : copying_) {
     if (each.pid == copying.pid) each.to = std::min(each.to, copying.from);

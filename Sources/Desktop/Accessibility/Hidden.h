@@ -66,6 +66,8 @@ class Hidden {
     double from = 0, to = 0;
   };
   void noteCopying(Copying copying);
+  /// That program, which was this process, has ended. What it copied stays.
+  void leave(const std::string& program, int32_t pid);
   bool copied(int32_t pid, double at) const;
 
  private:

@@ -47,6 +47,13 @@ void announce(const std::string& address) {
   x->synchronise();
 }
 
+constexpr const char* bus = "org.freedesktop.DBus";
+
+void hearOf(Wire& ears, const std::string& signals) {
+  ears.ask(bus, "/org/freedesktop/DBus", {bus, "AddMatch"}, g_variant_new("(s)", ("type='signal'," + signals).c_str()),
+           Base::monotonicClock().now() + startTimeout);
+}
+
 /// Programs tell what gets the keyboard, and what shows and hides, only when somebody is registered for it.
 void askForEvents(Wire& ears) {
   struct Event {
@@ -58,11 +65,11 @@ void askForEvents(Wire& ears) {
                             {"interface='org.a11y.atspi.Event.Object',member='ActiveDescendantChanged'",
                              "object:active-descendant-changed"},
                             {"interface='org.a11y.atspi.Event.Focus',member='Focus'", "focus:"}}) {
-    ears.ask("org.freedesktop.DBus", "/org/freedesktop/DBus", {"org.freedesktop.DBus", "AddMatch"},
-             g_variant_new("(s)", ("type='signal'," + each.rule).c_str()), Base::monotonicClock().now() + startTimeout);
+    hearOf(ears, each.rule);
     ears.ask("org.a11y.atspi.Registry", "/org/a11y/atspi/registry", {"org.a11y.atspi.Registry", "RegisterEvent"},
              g_variant_new("(sas)", each.name.c_str(), nullptr), Base::monotonicClock().now() + startTimeout);
   }
+  hearOf(ears, "member='NameOwnerChanged',arg2=''");  // somebody has left
 }
 
 }  // namespace
@@ -95,6 +102,7 @@ void Line::listen(Wire& ears) {
 
 void Line::hear(const Message& message) {
   if (!message.sender() || !message.path()) return;
+  if (message.sender() == std::string_view(bus)) return forget(Values::text(message.values()));
   const Element element(message.sender(), message.path());
   const bool on = Values::switchedOn(message.values());
   const std::string state = Values::text(message.values());
@@ -114,6 +122,14 @@ void Line::noteShown(const Element& element, bool shows) {
   std::erase(shown, element);
   if (shows) shown.push_front(element);
   if (shown.size() > most) shown.pop_back();
+}
+
+/// It has left, and no other gets its name.
+void Line::forget(const std::string& program) {
+  hidden_.leave(program, known(program, &Known::pid).value_or(0));
+  Base::Monitor::Hold hold(monitor_);
+  known_.erase(program);
+  silent_.erase(program);
 }
 
 std::unique_ptr<Wire> Line::wire() {

@@ -87,6 +87,7 @@ class Line {
   void listen(Wire& ears);
   void hear(const Message& message);
   void noteShown(const Element& element, bool shows);
+  void forget(const std::string& program);
 
   const std::string address_;
   const double timeout_;

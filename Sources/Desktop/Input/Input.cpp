@@ -125,6 +125,7 @@ class XInput : public Input {
   void settle() override {
     Base::Monitor::Hold hold(monitor_);
     auto x = connection();
+    if (x) X11::awaitPresses(*x);
     const std::optional<xcb_window_t> reader = x ? X11::activeWindow(*x) : std::nullopt;
     if (reader) X11::hasCaughtUp(*x, *reader, std::chrono::milliseconds(300));
   }

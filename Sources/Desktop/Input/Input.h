@@ -67,7 +67,7 @@ class Input {
   /// yet are pressed before it and let go with it. A code without a key does nothing.
   virtual bool key(uint16_t code, bool down, uint64_t modifiers) = 0;
   /// Waits, for a moment at most, until the program that has the keyboard has dealt with all that was sent to it: what
-  /// a key brings up is there then.
+  /// a key brings up is there then, and keys go to what was clicked.
   virtual void settle() {}
   /// Where an input method is on, the keyboard leaves its field for a moment: a syllable that the person is composing
   /// there is kept so, and would be lost with the next text.

@@ -12,8 +12,7 @@
 namespace Desktop {
 namespace {
 
-constexpr double patience = 60;  // seconds, in which the person can open the keyring
-constexpr double moment = 3;     // the same where they are not asked
+constexpr double moment = 3;  // seconds for an answer where the person is not asked
 
 #define SECRET_FUNCTION(name) \
   decltype(secret_##name)* const name = library.get<decltype(secret_##name)>("secret_" #name)
@@ -78,8 +77,8 @@ class Context {
 /// The keyring for one operation. What it asks ends when the person takes too long.
 class Session {
  public:
-  Session(const Keyring::Attributes& attributes, bool asksNobody)
-      : asksNobody_(asksNobody), attributes_(g_hash_table_new_full(g_str_hash, g_str_equal, g_free, g_free)) {
+  Session(const Keyring::Attributes& attributes, double patience)
+      : patience_(patience), attributes_(g_hash_table_new_full(g_str_hash, g_str_equal, g_free, g_free)) {
     for (const auto& [name, value] : attributes) {
       g_hash_table_insert(attributes_.get(), g_strdup(name.c_str()), g_strdup(value.c_str()));
     }
@@ -209,13 +208,14 @@ class Session {
   }
 
   const Context context_;
-  const bool asksNobody_;
+  const double patience_;
+  const bool asksNobody_ = patience_ == 0;
   const Owned<GHashTable> attributes_;
   const Owned<GCancellable> stop_{g_cancellable_new()};
   Owned<SecretService> service_;
   Owned<SecretCollection> keyring_;
   const Base::Task limit_{"keyring", [this] {
-                            const double longest = asksNobody_ ? moment : patience;
+                            const double longest = asksNobody_ ? moment : patience_;
                             if (!Base::pause(Base::monotonicClock(), longest)) return;
                             g_cancellable_cancel(stop_.get());
                             context_.wake();
@@ -224,12 +224,12 @@ class Session {
 
 class SecretKeyring : public Keyring {
  public:
-  explicit SecretKeyring(bool asksNobody) : asksNobody_(asksNobody) {}
+  explicit SecretKeyring(double patience) : patience_(patience) {}
 
-  bool has(const Attributes& attributes) override { return Session(attributes, asksNobody_).item() != nullptr; }
+  bool has(const Attributes& attributes) override { return Session(attributes, patience_).item() != nullptr; }
 
   std::optional<Item> find(const Attributes& attributes) override {
-    Session session(attributes, asksNobody_);
+    Session session(attributes, patience_);
     const Owned<SecretItem> item = session.item();
     if (!item) return std::nullopt;
     const Owned<SecretValue> secret(library().item_get_secret(item.get()));
@@ -242,7 +242,7 @@ class SecretKeyring : public Keyring {
 
   bool put(const Attributes& attributes, const std::string& label, const std::string& value, bool replace) override {
     Base::Monitor::Hold hold(writing_);
-    Session session(attributes, asksNobody_);
+    Session session(attributes, patience_);
     const Owned<SecretItem> item = session.item();
     if (!item) {
       session.create(label, value);
@@ -253,18 +253,18 @@ class SecretKeyring : public Keyring {
   }
 
   void remove(const Attributes& attributes) override {
-    Session session(attributes, asksNobody_);
+    Session session(attributes, patience_);
     const Owned<SecretItem> item = session.item();
     if (item) session.remove(item.get());
   }
 
  private:
-  const bool asksNobody_;
+  const double patience_;
   Base::Monitor writing_;  // two that find nothing would both add an item
 };
 
 }  // namespace
 
-std::unique_ptr<Keyring> makeKeyring(bool asksNobody) { return std::make_unique<SecretKeyring>(asksNobody); }
+std::unique_ptr<Keyring> makeKeyring(double patience) { return std::make_unique<SecretKeyring>(patience); }
 
 }  // namespace Desktop

@@ -13,8 +13,8 @@ struct KeyringError : std::runtime_error {
 };
 
 /// Where the programs of the desktop keep their secrets (Secret Service). An item is found by attributes that it has,
-/// whatever others it has too. A locked keyring asks the person to open it, and waits a minute for them. Everything
-/// throws KeyringError, also when several items have the attributes. Any thread.
+/// whatever others it has too. A locked keyring asks the person to open it. Everything throws KeyringError, also when
+/// several items have the attributes. Any thread.
 class Keyring {
  public:
   using Attributes = std::map<std::string, std::string>;
@@ -33,7 +33,8 @@ class Keyring {
   virtual void remove(const Attributes& attributes) = 0;
 };
 
-/// One that `asksNobody` throws at once where the person would be asked, also where there is no keyring yet.
-std::unique_ptr<Keyring> makeKeyring(bool asksNobody = false);
+/// The person has so many seconds to open a locked keyring. With 0 they are not asked: it throws at once then, also
+/// where there is no keyring yet.
+std::unique_ptr<Keyring> makeKeyring(double patience = 60);
 
 }  // namespace Desktop

@@ -114,6 +114,7 @@ bool hasCaughtUp(Connection& connection, xcb_window_t window, std::chrono::stead
   // Qt sends its answer to another kind of listeners than GTK.
   uint32_t events = XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_STRUCTURE_NOTIFY;
   xcb_change_window_attributes(*own, own->root(), XCB_CW_EVENT_MASK, &events);
+  xcb_change_window_attributes(*own, window, XCB_CW_EVENT_MASK, &events);
   xcb_client_message_event_t question = {.response_type = XCB_CLIENT_MESSAGE,
                                          .format = 32,
                                          .window = window,
@@ -121,7 +122,12 @@ bool hasCaughtUp(Connection& connection, xcb_window_t window, std::chrono::stead
                                          .data = {.data32 = {ping, uint32_t(Base::randomNumber()) | 1, window}}};
   xcb_send_event(*own, false, window, XCB_EVENT_MASK_NO_EVENT, reinterpret_cast<const char*>(&question));
   while (Owned<xcb_generic_event_t> event = own->waitForEvent(end)) {
-    if ((event->response_type & 0x7f) != XCB_CLIENT_MESSAGE) continue;
+    const int kind = event->response_type & 0x7f;
+    // A dialog may close by what was sent to it, and no longer answer.
+    if (kind == XCB_UNMAP_NOTIFY && reinterpret_cast<xcb_unmap_notify_event_t*>(event.get())->window == window) {
+      return true;
+    }
+    if (kind != XCB_CLIENT_MESSAGE) continue;
     auto* answer = reinterpret_cast<xcb_client_message_event_t*>(event.get());
     if (std::equal(answer->data.data32, answer->data.data32 + 3, question.data.data32)) return true;
   }

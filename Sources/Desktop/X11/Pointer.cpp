@@ -32,4 +32,14 @@ bool reachesWithPointer(Connection& connection, Point to) {
   });
 }
 
+void awaitPresses(Connection& connection) {
+  constexpr double patience = 0.5, step = 0.001;
+  constexpr uint16_t buttons = XCB_BUTTON_MASK_1 | XCB_BUTTON_MASK_2 | XCB_BUTTON_MASK_3;
+  // What is held up behind the press, its release too, does not count yet.
+  Base::within(patience, step, [&] {
+    const auto now = X11_ASK(connection, query_pointer, connection.root());
+    return !now || !(now->mask & buttons);
+  });
+}
+
 }  // namespace Desktop::X11

@@ -27,7 +27,7 @@ double numberAt(const JSON& json, std::string_view key) {
   return member ? member->number().value_or(0) : 0;
 }
 
-/// Throws what keeps a press from the element; `at` is what `Scripts::aim` or `Scripts::outward` said.
+/// Throws what keeps a press or a value from the element; `at` is what its script said.
 void checkWay(const JSON& at) {
   if (at.isTrue("gone")) throw ElementGone();
   if (at.isTrue("hidden")) throw TargetError(TargetError::Kind::notFound, "it is not shown in its page now");
@@ -41,6 +41,19 @@ void checkWay(const JSON& at) {
   }
   if (cover) {
     throw PlimCore::BrowserCovered("it is under " + *cover + " of its page; nothing was done. Close that, or scroll");
+  }
+}
+
+/// Tries again for a moment while something lies over the element, as a dialog that closes.
+auto onceFree(const auto& work) {
+  constexpr double patience = 1, step = 0.05;  // seconds
+  const Base::Clock& clock = Base::monotonicClock();
+  for (const double end = clock.now() + patience;;) {
+    try {
+      return work();
+    } catch (const PlimCore::BrowserCovered&) {
+      if (clock.now() >= end || !Base::pause(clock, step)) throw;
+    }
   }
 }
 
@@ -118,7 +131,8 @@ Hands::Point Hands::outOf(const Found& element, const JSON& inside, bool toPress
     checkWay(at);
   }
   const Point place{numberAt(at, "x"), numberAt(at, "y")};
-  if (element.object.session != it.session) waitForFrame(element, place);
+  const bool isFrame = inside.isTrue("isFrame");
+  if (isFrame || element.object.session != it.session) waitForFrame(element, place, isFrame);
   return place;
 }
 
@@ -133,15 +147,7 @@ Hands::Point Hands::aim(const Found& element, bool toPress, std::string_view sig
 }
 
 Hands::Point Hands::reach(const Found& element, std::string_view sight) {
-  constexpr double patience = 1, step = 0.05;  // seconds
-  const Base::Clock& clock = Base::monotonicClock();
-  for (const double end = clock.now() + patience;;) {
-    try {
-      return aim(element, true, sight);
-    } catch (const PlimCore::BrowserCovered&) {
-      if (clock.now() >= end || !Base::pause(clock, step)) throw;
-    }
-  }
+  return onceFree([&] { return aim(element, true, sight); });
 }
 
 void Hands::waitUntilEnabled(const Found& element) {
@@ -155,18 +161,18 @@ void Hands::waitUntilEnabled(const Found& element) {
   }
 }
 
-void Hands::waitForFrame(const Found& element, Point at) {
-  constexpr double longest = 1, step = 0.02;  // seconds
+void Hands::waitForFrame(const Found& element, Point at, bool isInside) {
+  constexpr double longest = 3, step = 0.02;  // seconds
   const Base::Clock& clock = Base::monotonicClock();
   const double end = clock.now() + longest;
   const std::string session = tabs_.at(element.tab).session;
   const std::optional<PageObject> apart = reader_.apart(element);
   if (!apart) throw ElementGone();
-  reader_.run(*apart, Scripts::hearPointer);
   do {
+    reader_.run(*apart, Scripts::hearPointer);
     // A pointer that rests is not told of.
     for (const double aside : {1, 0}) tabs_.callAll(session, {mouse("mouseMoved", {at.x + aside, at.y})});
-    if (reader_.run(*apart, Scripts::heardPointer) == JSON(true)) return;
+    if (reader_.run(*apart, Scripts::heardPointer) == JSON(!isInside)) return;
   } while (clock.now() < end && Base::pause(clock, step));
 }
 
@@ -332,8 +338,12 @@ void Hands::setValue(const Found& element, const std::string& value) {
   checkPlace(element.object);
   std::string kind = kindOf(element.object);
   const std::string given = inItsWay(value, reader_.run(element.object, Scripts::dates));
-  const JSON answer = reader_.run(element.object, Scripts::setValue, {given, element.sign});
-  if (answer.isTrue("gone")) throw ElementGone();
+  const JSON answer = onceFree([&] {
+    JSON said = reader_.run(element.object, Scripts::setValue, {given, element.sign});
+    checkWay(said);
+    return said;
+  });
+  if (answer.isTrue("passed")) return setValue({element.tab, focused(element.tab), {}}, value);
   if (auto no = answer.textAt("no")) throw BrowserRefused("the value was not set: " + *no);
   if (const JSON* choices = answer["choices"]) {
     const double more = numberAt(answer, "more");

@@ -51,7 +51,7 @@ bool PageTexts::isOpened(const std::string& tab, const PageNode& field, std::str
     Base::Monitor::Hold hold(monitor_);
     step = steps_[tab];
   }
-  const bool isStep = Base::monotonicClock().now() < step.at + book_.effectTime;
+  const bool isStep = Base::monotonicClock().now() < step.at + PlimCore::effectTime;
   if (before && isStep && book_.isOpened(its, *before, now, step.written, step.chooses)) return true;
   book_.remember(its, std::move(now));
   return false;

@@ -52,6 +52,8 @@ std::vector<std::string> arguments(const Base::Path& profile, const ChromeHost::
       "--window-size=" + std::to_string(policy.browserViewportWidth) + "," +
           std::to_string(policy.browserViewportHeight + policy.browserWindowBar),
       "--no-startup-window",
+      // Until a page or frame is drawn for the first time, presses on it would be dropped without a word.
+      "--allow-pre-commit-input",
       "--disable-background-networking",
       "--disable-smooth-scrolling",
       "--disable-backgrounding-occluded-windows",

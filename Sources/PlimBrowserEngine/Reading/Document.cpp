@@ -59,6 +59,7 @@ Document::Document(const JSON& document, const JSON::Array& strings) : strings_(
   for (size_t i = 0; i < count; i++) {
     Element& it = elements_[i];
     it.name = text(names[i]);
+    if (it.name == "style") it.name = "STYLE";  // that of a drawing
     it.text = text(values[i]);
     it.number = static_cast<int64_t>(numbers[i].number().value_or(0));
     it.type = whole(types[i]);

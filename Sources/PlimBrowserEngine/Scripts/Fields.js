@@ -10,10 +10,12 @@ function dates() {
   return [pattern ? pattern[0] : e.placeholder, whole ? whole.textContent : '', e.value];
 }
 
-// Sets a value. Answers with why it cannot be, or else with what the element is to hold now, as `holding` tells it.
+// Sets a value. Answers with why it cannot be, or else with what the element is to hold now, as `holding` tells it;
+// `passed`: its page takes the text in another field, which has come up in its place.
 async function setValue(value, sign) {
   if (!this.isConnected || !saysStill(this, sign)) return {gone: true};
-  const e = fieldOf(this);
+  const e = fieldOf(this), sleeps = asleep(e);
+  if (sleeps) return {sleeps};
   const tell = () => {
     e.dispatchEvent(new Event('input', {bubbles: true, composed: true}));
     e.dispatchEvent(new Event('change', {bubbles: true}));
@@ -79,7 +81,11 @@ async function setValue(value, sign) {
     if (e.select) e.select(); else getSelection().selectAllChildren(e);
     return true;
   };
-  if (!select()) return elsewhere;
+  if (!select()) {
+    await pause(30);
+    const next = document.activeElement;
+    return next.select && next.parentElement === e.parentElement && !e.checkVisibility() ? {passed: true} : elsewhere;
+  }
   if (e.maxLength === 1 && value.length > 1) return await putEach(e, value) ? {} : elsewhere;
   if (e.isContentEditable) {
     await pause(50);  // editors learn of a selection late

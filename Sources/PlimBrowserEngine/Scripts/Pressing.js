@@ -20,10 +20,12 @@ function blocker(e, hit) {
 
 // Why all of it takes no press now.
 function asleep(e) {
-  const modal = Array.from(document.querySelectorAll('dialog:modal')).pop();
-  if (modal && !holds(modal, e)) return 'behind the dialog' + titled(modal);
-  for (let up = e; up; up = around(up)) if (up.inert) return 'in a part of the page that takes no input now';
-  return null;
+  let up = e;
+  while (up && !up.inert) up = around(up);
+  const kinds = up ? 'dialog,[role=dialog],[role=alertdialog]' : 'dialog:modal';
+  const dialog = Array.from(document.querySelectorAll(kinds)).filter(it => it.checkVisibility()).pop();
+  if (dialog && !holds(dialog, e)) return 'behind the dialog' + titled(dialog);
+  return up ? 'in a part of the page that takes no input now' : null;
 }
 
 // Whether it is, or lies in, a control that takes no press now.

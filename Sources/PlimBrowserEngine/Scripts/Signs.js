@@ -7,8 +7,8 @@ function signOf(e, sign) {
     for (let i = 0; i < word.length; i++) number = Math.imul(number ^ word.charCodeAt(i), 0x01000193);
     return number >>> 0;
   };
-  const silent = x => ['SCRIPT', 'STYLE', 'TEMPLATE', 'NOSCRIPT', 'INPUT', 'TEXTAREA', 'SELECT'].includes(x.nodeName) ||
-    (x.getAttribute('contenteditable') ?? 'false') !== 'false';
+  const silents = ['SCRIPT', 'STYLE', 'style', 'TEMPLATE', 'NOSCRIPT', 'INPUT', 'TEXTAREA', 'SELECT'];
+  const silent = x => silents.includes(x.nodeName) || (x.getAttribute('contenteditable') ?? 'false') !== 'false';
   const inside = x => x.shadowRoot ? x.shadowRoot.childNodes :
     x.nodeName === 'SLOT' && x.assignedNodes().length ? x.assignedNodes() : x.childNodes;
   const gather = (x, most, words = []) => {

@@ -6,15 +6,25 @@ function drawn() {
   });
 }
 
+// Whether anything that people could press fades in or out just now. What shows while it does is neither old nor new.
+function fades() {
+  return document.getAnimations().some(each => {
+    const effect = each.effect, e = effect && effect.target;
+    return e && each.playState === 'running' && effect.getComputedTiming().endTime < Infinity &&
+      effect.getKeyframes().some(frame => 'opacity' in frame) && getComputedStyle(e).pointerEvents !== 'none';
+  });
+}
+
 // Resolves when the page has not changed for a moment, with whether its window is closing.
 function quiet() {
   return new Promise(resolve => {
     const done = () => resolve(window.closed);
-    let timer = setTimeout(done, 40);
+    const look = () => { if (fades()) timer = setTimeout(look, 40); else done(); };
+    let timer = setTimeout(look, 40);
     const most = setTimeout(done, 400);
-    const watch = new MutationObserver(() => { clearTimeout(timer); timer = setTimeout(done, 40); });
+    const watch = new MutationObserver(() => { clearTimeout(timer); timer = setTimeout(look, 40); });
     watch.observe(document, {subtree: true, childList: true, attributes: true, characterData: true});
-    setTimeout(() => { watch.disconnect(); clearTimeout(most); }, 450);
+    setTimeout(() => { watch.disconnect(); clearTimeout(most); clearTimeout(timer); }, 450);
   });
 }
 

@@ -12,14 +12,14 @@
 
 namespace PlimCore {
 
+/// Seconds after a step in which a program or a page may still show what it did, or copy.
+inline constexpr double effectTime = 5;
+
 /// The texts in which hidden values stand and agents work, by their fields: it judges whether a step of theirs has
 /// opened a value by changing what stands around it. Whoever has the fields reads and conceals them. Any thread.
 template <class Field>
 class WorkedBook {
  public:
-  /// A program or a page may show late what a step did.
-  static constexpr double effectTime = 5;  // seconds
-
   /// A text with what is hidden in it, where agents have not written that themselves.
   CoveredText covered(std::string_view text, std::vector<Base::Range> hidden) {
     Base::Monitor::Hold hold(monitor_);

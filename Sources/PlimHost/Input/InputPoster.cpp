@@ -143,6 +143,7 @@ void InputPoster::click(const Action::Click& click) {
     mustAt(input_, at, input_.button(at, button, true, count));
     must(input_.button(at, button, false, count));
   }
+  input_.settle();
 }
 
 /// What carries files takes its time: the program has to begin with it, and what it is dropped on to say that it takes
@@ -163,6 +164,7 @@ void InputPoster::drag(const Action::Drag& drag) {
   const bool arrived = !moved || isAt(input_, to);
   must(input_.button(arrived ? to : from, Desktop::Button::left, false, 1) && moved);
   if (!arrived) throw InputError::outOfReach(to);
+  input_.settle();
 }
 
 void InputPoster::show(PlimCore::DesktopAction action) {

@@ -53,4 +53,22 @@ std::shared_ptr<const System::Keychain> keychainInTerminal() {
   return keychain;
 }
 
+int openVaultInTerminal() {
+  try {
+    keychainInTerminal()->items();
+  } catch (const System::KeychainProblem& problem) {
+    fmt::print(stderr, "{}\n", problem.what());
+    return 1;
+  }
+  System::KeychainKeys& keys = System::KeychainKeys::own();
+  if (!keys.share() && !keys.share()) {  // the first one may just have brought it
+    fmt::print(stderr,
+               "The desktop has no open keyring in which plim could find the vault's key. Open the keyring first, or "
+               "the vault in plim's panel.\n");
+    return 1;
+  }
+  fmt::print("The desktop's keyring has the vault's key. If plim runs, it reads the vault within seconds.\n");
+  return 0;
+}
+
 }  // namespace plim_host

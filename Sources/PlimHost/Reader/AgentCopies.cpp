@@ -12,6 +12,7 @@
 #include "PlimCore/Actions/Action.h"
 #include "PlimCore/Actions/KeyMeaning.h"
 #include "PlimCore/Secrets/SecretFilter.h"
+#include "PlimCore/Secrets/WorkedBook.h"
 #include "PlimCore/Session/Activity.h"
 #include "PlimCore/Shared/Errors.h"
 #include "PlimHost/Reader/AXReader.h"
@@ -24,9 +25,6 @@ namespace {
 
 using PlimCore::Action;
 using Selection = Desktop::Clipboard::Selection;
-
-/// Programs may copy late.
-constexpr double effectTime = 5;
 
 /// Whether the step may choose something in an open menu.
 bool choosesInMenu(AXReader& reader, const Action& action, const PlimCore::KeyMeaning& key,
@@ -145,7 +143,7 @@ void AgentCopies::noteLast() {
       known = copies_[which];
       const bool isNew = copy && copy->at != known.at && began_ > 0 && copy->at >= began_;
       const bool isBack = copy && copy->at == known.at && known.isHidden && !copy->isKept;  // out of a history
-      if (!isBack && (!isNew || copy->at > began_ + effectTime)) continue;
+      if (!isBack && (!isNew || copy->at > began_ + PlimCore::effectTime)) continue;
       if (!isBack) known = {};
     }
     const auto program = reader_.accessibility().application(copy->pid);

@@ -1,9 +1,6 @@
 #include "PlimHost/Reader/WorkedTexts.h"
 
-#include <signal.h>
-
 #include <algorithm>
-#include <cerrno>
 #include <map>
 
 #include "Base/Text/Text.h"
@@ -73,7 +70,7 @@ class WorkedTexts::Step {
     if (copies_) accessibility.concealCopies(*copies_, began_, now + 1);
     std::vector<Element> fields;
     for (const Text& each : texts_) {
-      accessibility.watch(each.field, opening(each), now + all_.book_.effectTime);
+      accessibility.watch(each.field, opening(each), now + PlimCore::effectTime);
       fields.push_back(each.field);
     }
     const std::vector<Desktop::Properties> after = accessibility.readContents(fields);
@@ -160,9 +157,9 @@ void WorkedTexts::forgetEnded() {
     for (const Element& each : all) programs.emplace(each.program(), each);
   }
   for (const auto& [program, field] : programs) {
-    const std::optional<int32_t> pid = reader_.accessibility().pid(field);
-    if (!pid || kill(*pid, 0) == 0 || errno != ESRCH) continue;
-    book_.forget([&program](const Element& each) { return each.program() == program; });
+    bool isThere = false;
+    const bool isTold = reader_.accessibility().isTold([&] { isThere = bool(reader_.accessibility().pid(field)); });
+    if (isTold && !isThere) book_.forget([&program](const Element& each) { return each.program() == program; });
   }
 }
 

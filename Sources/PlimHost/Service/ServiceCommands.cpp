@@ -75,7 +75,8 @@ std::optional<Words> program() {
   }
 }
 
-/// For whoever names no key: where their folder has none, the one with which plim ran last, or one in its own folder.
+/// For whoever names no key: where their folder has none, the one with which plim ran last, or one in its own folder,
+/// which is made by the first start.
 Words withKey(Words arguments, const Base::Path& folder) {
   constexpr const char* name = "plim-spike.p12";
   const bool isNamed = std::ranges::find(arguments, "--identity") != arguments.end();
@@ -85,10 +86,9 @@ Words withKey(Words arguments, const Base::Path& folder) {
   if (const auto identity = value("--identity", last); identity && std::filesystem::exists(*identity)) {
     key = {"--identity", *identity};
     if (const auto password = value("--password", last)) key.insert(key.end(), {"--password", *password});
-  } else if (std::filesystem::exists(ownKey())) {
-    key = {"--identity", ownKey()};
-  } else if (const Base::Path file = PlimCore::PlimFolder::path() / name; std::filesystem::exists(file)) {
-    key = {"--identity", file};
+  } else {
+    const Base::Path file = PlimCore::PlimFolder::path() / name;
+    key = {"--identity", std::filesystem::exists(ownKey()) || !std::filesystem::exists(file) ? ownKey() : file};
   }
   arguments.insert(arguments.begin(), key.begin(), key.end());
   return arguments;

@@ -14,7 +14,7 @@ class KeyringSafe : public System::KeychainKeys::Safe {
   void add(const std::string& id, const std::string& text) override;
 
  private:
-  const std::unique_ptr<Desktop::Keyring> keyring_ = Desktop::makeKeyring(true);
+  const std::unique_ptr<Desktop::Keyring> keyring_ = Desktop::makeKeyring(0);
 };
 
 /// Has the desktop ask for the keyring's password, in a window into which a phone can type it too. Waits for the

@@ -150,9 +150,10 @@ void run(const Base::Path& file, const Importing& importing) {
 
 int command(const std::vector<std::string>& arguments) {
   constexpr const char* withoutNotes = "--without-notes";
+  if (arguments == std::vector<std::string>{"open"}) return openVaultInTerminal();
   const bool leavesNotes = arguments.size() == 3 && arguments[2] == withoutNotes;
   if ((arguments.size() != 2 && !leavesNotes) || arguments[0] != "import") {
-    fmt::print(stderr, "usage: plim-host vault import FILE [{}]\n", withoutNotes);
+    fmt::print(stderr, "usage: plim-host vault open | import FILE [{}]\n", withoutNotes);
     return 2;
   }
   try {

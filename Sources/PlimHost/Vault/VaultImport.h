@@ -15,7 +15,7 @@ class SecretStore;
 /// Takes the file that another password manager exported into the vault.
 namespace plim_host::VaultImport {
 
-/// `plim-host vault import FILE [--without-notes]`
+/// `plim-host vault open | import FILE [--without-notes]`
 int command(const std::vector<std::string>& arguments);
 
 struct Importing {

@@ -391,6 +391,8 @@ class Outcome {
         addMade(*field, focus);
         return std::nullopt;
       case InPage::nothing:
+        // It may have gone into the cell of a table that opened at its first letter.
+        if (focus.element && focus.element->label == text) return std::nullopt;
         return lostText(*field, focus, runner_);
     }
     return std::nullopt;

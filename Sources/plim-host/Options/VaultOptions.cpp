@@ -45,7 +45,7 @@ std::vector<HostOption> lockRows(const Host& host, Lang lang) {
   if (System::KeychainKeys::own().waits()) {
     row = place.row(lang, say(phrase("로그인 암호를 넣을 때까지 에이전트는 아무것도 보지 못해요"), lang));
     row.action =
-        RowChoice{opensVault, "열기", "데스크톱의 키링이 잠겨 있어서, 로그인 암호로 금고의 열쇠를 열어요"}.in(lang);
+        RowChoice{opensVault, "열기", "데스크톱의 키링이 금고의 열쇠를 내주지 않아서, 로그인 암호로 열어요"}.in(lang);
     row.action->owner = true;
     row.waits = true;
   } else if (!isOn) {
@@ -71,7 +71,9 @@ HostOptionEntry lockEntry() {
     if (System::KeychainKeys::own().waits()) {  // a device has no password to give
       host.work.start(askForKeyring);
       throw OptionRefused(phrase(
-          "이제 데스크톱이 키링의 암호를 물어요. 거기에 로그인 암호를 넣거나, 이 컴퓨터에서 금고를 열어 주세요"));
+          "이제 데스크톱이 키링의 암호를 물으면, 거기에 로그인 암호를 넣어 주세요. 묻지 않으면 키링에 금고의 열쇠가 "
+          "없어요. 그때는 그 데스크톱의 터미널에서 ~/.local/bin/plim-host vault open을 실행하거나, 이 컴퓨터에서 "
+          "금고를 열어 주세요"));
     }
     logLine("vault: " + change.value + " by " + who);
     if (change.value == opensVault) {

@@ -252,14 +252,14 @@ void tell(Host& host, const OptionAsker& asker, const Outcome& outcome, const st
 }
 
 std::optional<std::string> keyOf(const Host& host, const OptionAsker& asker) {
-  const auto client = host.clients.find(asker.device.value_or(0));
-  return client == host.clients.end() ? std::nullopt : client->second.key;
+  const Client* client = host.client(asker.device.value_or(0));
+  return client ? client->key : std::nullopt;
 }
 
 Lang languageOf(const Host& host, const OptionAsker& asker) {
   if (!asker.device) return host.language;
-  auto client = host.clients.find(*asker.device);
-  return client == host.clients.end() ? Lang::ko : client->second.language;
+  const Client* client = host.client(*asker.device);
+  return client ? client->language : Lang::ko;
 }
 
 }  // namespace plim_host

@@ -195,8 +195,9 @@ std::span<const SubCommand> subCommands() {
           2},
       SubCommand{"tokens", GrantFile::command, true, "[revoke <id|all>]",
                  "lists the sign-ins of agents from elsewhere, or ends one", 2},
-      SubCommand{"vault", VaultImport::command, true, "import FILE [--without-notes]",
-                 "takes in what another password manager exported", 3},
+      SubCommand{
+          "vault", VaultImport::command, true, "open | import FILE [--without-notes]",
+          "opens it where the desktop's keyring lost its key, or takes in what another password manager exported", 3},
       SubCommand{"vault-input", VaultInputCommand::command, true,
                  "[keychain <absolute-new-path> | initialize <absolute-existing-keychain-path> | grants | grant "
                  "<key-id> <name> --agents all [--shelf <name>]... | revoke <key-id> <name> | remove-copies]",

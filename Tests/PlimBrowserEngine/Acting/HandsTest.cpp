@@ -79,11 +79,12 @@ TEST_F(HandsTest, RefusesWhatTakesNoPress) {
   show(R"html(<button inert>Asleep</button><button>Under</button>
     <div role=dialog aria-label="Cookie choice" style="position:fixed;inset:0"><button>Agree</button></div>)html");
   EXPECT_THAT(outline(), AllOf(HasSubstr("AXButton \"Asleep\" disabled"), Not(HasSubstr("\"Agree\" disabled"))));
-  EXPECT_THAT(refusal([&] { click("Asleep"); }), HasSubstr("takes no input now"));
+  EXPECT_THAT(refusal([&] { click("Asleep"); }), HasSubstr("behind the dialog \"Cookie choice\""));
   EXPECT_THAT(refusal([&] { click("Under"); }), HasSubstr("under the dialog \"Cookie choice\""));
-  show(R"html(<button style="pointer-events:none">Through</button>
+  show(R"html(<button inert>Asleep</button><button style="pointer-events:none">Through</button>
     <a href="#ok"><i style="pointer-events:none">Link</i></a><label for=box>Tick</label>
     <input type=checkbox id=box style="position:absolute;width:1px;height:1px;clip-path:inset(50%)">)html");
+  EXPECT_THAT(refusal([&] { click("Asleep"); }), HasSubstr("takes no input now"));
   EXPECT_THAT(refusal([&] { click("Through"); }), HasSubstr("lets the pointer through"));
   EXPECT_EQ(refusal([&] { click("Link"); }), "done");
   click("Tick");
@@ -379,6 +380,17 @@ TEST_F(HandsTest, TellsWhereAValueWaitsForAChoice) {
     EXPECT_EQ(std::ranges::count_if(notes, [](const auto& it) { return it.find("chosen there") != it.npos; }), waits)
         << field;
   }
+}
+
+/// As pages do that show a number in one way and take it in another.
+TEST_F(HandsTest, FillsTheFieldThatComesUpInPlaceOfTheOneThatShows) {
+  show(R"html(<p><input aria-label=Price onfocus="hidden = true; taken.hidden = false; setTimeout(() => taken.focus())">
+    <input id=taken type=number hidden onblur="hidden = true; previousElementSibling.hidden = false;
+      previousElementSibling.value = value + ' EUR'"></p><button>Save</button>)html");
+  EXPECT_EQ(refusal([&] { browser->setValue(find("Price"), "249.50", {}); }), "done");
+  click("Save");
+  EXPECT_THAT(outline(), HasSubstr("\"Price\" = \"249.50 EUR\""));
+  EXPECT_THAT(refusal([&] { browser->setValue(find("Price"), "much", {}); }), HasSubstr("holds nothing now"));
 }
 
 /// Such pages hear of a text by its keys, and put back what they know of when the field is left.
@@ -821,6 +833,28 @@ TEST_F(HandsTest, WaitsForWhatFadesOut) {
   click("Choose");
   EXPECT_EQ(refusal([&] { click("Save"); }), "done");
   EXPECT_EQ(title(), "saved");
+
+  show(R"html(<main id=page inert><input aria-label=Note></main><div role=dialog aria-label=Welcome>
+    <button onclick="setTimeout(() => page.inert = false, 300)">Start</button></div>)html");
+  EXPECT_THAT(refusal([&] { browser->setValue(find("Note"), "text", {}); }),
+              HasSubstr("behind the dialog \"Welcome\""));
+  click("Start");
+  EXPECT_EQ(refusal([&] { browser->setValue(find("Note"), "text", {}); }), "done");
+}
+
+/// Their first picture has nothing of the dialog.
+TEST_F(HandsTest, ShowsTheDialogThatFadesInAfterItsPageHasFadedOut) {
+  show(R"html(<style>div { transition: opacity .15s; opacity: 0 } .on { opacity: 1 }</style>
+    <div id=shade style="position:fixed;inset:0;display:none"></div><div id=ask role=dialog style="display:none">
+    <input aria-label=Name></div><button onclick="fade(shade, () => fade(ask))">Rename</button><script>
+    const fade = (it, then) => {
+      it.style.display = 'block'
+      it.offsetWidth
+      it.className = 'on'
+      it.ontransitionend = then
+    }</script>)html");
+  click("Rename");
+  EXPECT_THAT(outline(), HasSubstr("\"Name\""));
 }
 
 /// Both would keep every later press of the agent from the page.

@@ -8,6 +8,7 @@
 #include "Base/Files/Files.h"
 #include "Base/Files/PersonFolders.h"
 #include "Base/Text/Text.h"
+#include "Base/Threads/Task.h"
 #include "Base/Time/Clock.h"
 #include "Desktop/Clipboard/Clipboard.h"
 #include "Desktop/PlainWindow.h"
@@ -103,6 +104,29 @@ TEST_F(HostSinkTest, ScrollsDragsAndTypes) {
   EXPECT_TRUE(eventually([&] { return place(0) && place(12); }));
   sink.perform({Action::Drag{point(place(1)->center()), point({place(12)->x + 100, place(12)->center().y})}}, editorID);
   EXPECT_TRUE(eventually([&] { return value(text) == "two threeone "; })) << "carried to the end: " << value(text);
+}
+
+/// A window manager looks at each press before its program gets it.
+TEST_F(HostSinkTest, KeysDoNotOvertakeAClick) {
+  TestApp editor("mousepad");
+  bringToFront(editor);
+  const std::string text = id(editor, "AXTextArea");
+  sink.perform({Action::SetValue{text, "one two"}});
+  sink.perform({Action::Key{{"end", {"cmd"}}}}, editorID);
+  std::optional<Desktop::Rectangle> letter;
+  ASSERT_TRUE(eventually([&] {
+    return (letter = accessibility->bounds(reader.live(text).element, {4, 1}).value).has_value();
+  }));
+  const pid_t manager = windowManager();
+  ASSERT_GT(manager, 0);
+  kill(manager, SIGSTOP);  // it is busy for a moment
+  const Base::Task goesOn("test.manager", [&] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    kill(manager, SIGCONT);
+  });
+  sink.perform({Action::Click{point({letter->x + 1, letter->center().y}), PlimCore::MouseButton::left, 1}});
+  sink.perform({Action::Type{"and "}});
+  EXPECT_TRUE(eventually([&] { return value(text) == "one and two"; })) << value(text);
 }
 
 /// Editors indent by themselves, and close brackets.
@@ -1142,9 +1166,12 @@ TEST_F(HostSinkTest, FillsAFormInFirefox) {
   accessibility->conceal(reader.live(id(browser, "AXSecureTextField", "Pass"), AXReader::Place::any).element);
   sink.perform({Action::Click{element(id(browser, "AXButton", "Show"))}});
   browser.window("Shown");
-  const std::string shown = outline(read(browser));
-  EXPECT_NE(shown.find("AXSecureTextField \"Pass\" filled"), std::string::npos) << shown;
-  EXPECT_EQ(shown.find("482913"), std::string::npos) << shown;
+  std::string shown;
+  EXPECT_TRUE(eventually([&] {  // the browser shows it before it tells so
+    shown = outline(read(browser));
+    EXPECT_EQ(shown.find("482913"), std::string::npos) << shown;
+    return shown.find("AXSecureTextField \"Pass\" filled") != std::string::npos;
+  })) << shown;
 }
 
 TEST_F(HostSinkTest, WaitsForThePageThatABrowserOpens) {
@@ -1240,13 +1267,13 @@ TEST_F(HostSinkTest, KeysReachNoOtherWindow) {
            {other, 0, {Action::Key{{"x", {}}}}, "so nothing was sent", ""},
            {other, 0, {Action::Key{{"1", {}}}}, "so nothing was sent", ""},
        }) {
-    KeyboardOwner its{*windows, *apps, interrupted};
+    KeyboardOwner its{*windows, *apps, interrupted, activity};
     InputPoster keys{interrupted, policy, &its};
     HostSink agents{{policy, filter, reader, keys, its, *apps, *windows, *clipboard, keyboard}};
     ASSERT_TRUE(eventually([&] { return windows->raise(paper.window().number) == Desktop::Code::ok; }));
     interrupted.pieces = each.pieces;
     interrupted.person = [&] {
-      its.personDid(PlimCore::HandUse::picks);
+      agents.personDid(PlimCore::HandUse::picks, activity.now());
       EXPECT_EQ(windows->raise(each.chosen.window().number), Desktop::Code::ok);
     };
     EXPECT_THAT(failure([&] { agents.perform(each.action, app); }), HasSubstr(each.told));
@@ -1533,7 +1560,7 @@ struct OpenMenuTest : HostSinkTest {
   }
   std::string key(const char* name, const char* who = "a") { return act({Action::Key{{name, {}}}}, who); }
   void openAsPerson() {
-    owner.personDid(PlimCore::HandUse::writes);
+    sink.personDid(PlimCore::HandUse::writes, activity.now());
     openBy([] { keys({"alt+e"}); });
   }
   void openAsAgent() {
@@ -1565,7 +1592,8 @@ TEST_F(OpenMenuTest, OfThePersonGetsNothingFromAgents) {
 
 TEST_F(OpenMenuTest, OfThePersonClosesWhenTheyHaveForgottenIt) {
   FakeClock clock;
-  KeyboardOwner its{*windows, *apps, *input, clock};
+  const PlimCore::Activity since{clock};
+  KeyboardOwner its{*windows, *apps, *input, since};
   const auto bound = PlimCore::Actor::current.with(PlimCore::Actor::agent(PlimCore::AgentDoor::local));
   openAsPerson();
   clock.advance(59);
@@ -1596,7 +1624,7 @@ TEST_F(OpenMenuTest, OfAnAgentTakesItsKeysUnderTheSignThatItWorks) {
 TEST_F(OpenMenuTest, OfAnAgentClosesAtThePersonsFirstKey) {
   openAsAgent();
   Base::pause(Base::monotonicClock(), 0.3);
-  owner.personDid(PlimCore::HandUse::writes);
+  sink.personDid(PlimCore::HandUse::writes, activity.now());
   EXPECT_TRUE(eventually([&] { return !isOpen(); }));
 }
 

@@ -4,7 +4,6 @@
 #include <thread>
 
 #include "Desktop/PlainWindow.h"
-#include "Desktop/X11/Properties.h"
 #include "Fakes/TestDesktop.h"
 
 namespace plim_host {
@@ -66,9 +65,7 @@ TEST_F(SeeThroughInputTest, QuickTapsPassWindowsThatStayOnTop) {
   Base::Timer timer(Base::monotonicClock());
   SeeThroughInput through(Desktop::makeInput(), *windows, timer,
                           [&](const auto& each) { return each.number == hidden.number(); });
-  const auto check = Desktop::X11::Property(below.x(), below.x().root(), "_NET_SUPPORTING_WM_CHECK").number();
-  ASSERT_TRUE(check);
-  const pid_t manager = Desktop::X11::processesOf(below.x(), {*check}).front();
+  const pid_t manager = windowManager();
   ASSERT_GT(manager, 0);
   constexpr int taps = 4;
   for (int tap = 1; tap <= taps; tap++) {

@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "Base/Text/Coding.h"
+#include "Fakes/SealedKeychain.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Filter/Around.h"
 #include "PlimCore/Settings/Policy.h"
@@ -105,20 +105,10 @@ TEST_F(VaultPlacesTest, UsesNoOtherPlaceThanTheChosenOne) {
 
 /// As after a login with a finger: its key comes once the person has typed their password.
 TEST_F(VaultPlacesTest, TheSeparateVaultOpensLateToo) {
-  struct Keyring : System::KeychainKeys::Safe {
-    std::optional<std::string> find(const std::string&) override { return text; }
-    void add(const std::string&, const std::string&) override {}
-    std::string text;
-  };
-  const Base::Path path = Base::homeFolder() / "input.plim-keychain",
-                   folder = System::Keychain::standardFile().parent_path();
+  const Base::Path path = Base::homeFolder() / "input.plim-keychain";
   System::Keychain(path).make();
   VaultInputSetup::registerKeychain(path);
-  const std::string id = Base::readFile(path).value().substr(16, 16);
-  const auto keyring = std::make_shared<Keyring>();
-  System::KeychainKeys keys(folder, "now", keyring);
-  keyring->text = Base::hex(keys.key(id)) + " before";
-  keys.open("password", true);
+  sealKeychain(path, "password");
 
   file(R"({"place": "vault-input"})");
   const auto late = store();

@@ -854,6 +854,7 @@ TEST_F(E2EStoreTest, RandomRunsLoseNothing) {
     std::string story;
     std::map<std::string, std::string> over;               // by changes, whose place they took
     std::map<int64_t, std::set<std::string>> server;       // by versions
+    std::map<int64_t, size_t> writer;                      // the same
     std::vector<std::set<std::string>> seen(macs.size());  // by the devices
     std::set<std::string> alive;
     int count = 0;
@@ -870,7 +871,7 @@ TEST_F(E2EStoreTest, RandomRunsLoseNothing) {
         over[value] = *store.value(name);
         store.keep(value, item(name));
         made.insert(value);
-      } else if (what < 5 && items.size() > 1) {
+      } else if (what < 5) {
         over["-" + value] = *store.value(name);
         store.remove(name);
         made.insert("-" + value);
@@ -890,7 +891,12 @@ TEST_F(E2EStoreTest, RandomRunsLoseNothing) {
     alive = {"first"};
 
     // A device goes on knowing what it saw go.
-    const auto see = [&](size_t at, std::set<std::string> now) {
+    const auto note = [&](size_t at, int64_t before, std::set<std::string> now) {
+      for (const VaultState& each : states()) {
+        if (each.version <= before) continue;
+        server[each.version] = now;
+        writer[each.version] = at;
+      }
       std::erase_if(seen[at], [](const std::string& each) { return !each.starts_with("-"); });
       seen[at].merge(now);
     };
@@ -898,6 +904,7 @@ TEST_F(E2EStoreTest, RandomRunsLoseNothing) {
       Mac& mac = *macs[at];
       for (int tries = 0; tries < 9; tries++) {
         const int64_t before = states().back().version;
+        const bool wasEmpty = states().back().entries.empty();
         std::set<std::string> now = server[before], made;
         try {
           if (changes) {
@@ -907,22 +914,23 @@ TEST_F(E2EStoreTest, RandomRunsLoseNothing) {
           }
           story += "\n" + std::to_string(at) + (changes ? " changes:" : " looks");
           for (const std::string& each : made) story += " " + each + " over " + over[each];
+          // Nothing in an empty vault tells what happened to it: only who emptied it can let the others know.
+          for (size_t of = 0; of < seen.size() && wasEmpty && !made.empty() && writer[before] != at; of++) {
+            for (const std::string& each : leftOf(seen[of], over)) {
+              over["-gone " + each] = each;
+              made.insert("-gone " + each);
+            }
+          }
           now.insert(made.begin(), made.end());
           alive.insert(made.begin(), made.end());
         } catch (const VaultDoubt& doubt) {
           story += "\n" + std::to_string(at) + " brings back";
           mac.store.accept(doubt.about, doubt.about);
           now.insert(seen[at].begin(), seen[at].end());
-          for (const VaultState& each : states()) {
-            if (each.version > before) server[each.version] = now;
-          }
-          see(at, now);
+          note(at, before, now);
           continue;
         }
-        for (const VaultState& each : states()) {
-          if (each.version > before) server[each.version] = now;
-        }
-        see(at, now);
+        note(at, before, now);
         return;
       }
       ADD_FAILURE() << "never ends";
@@ -940,6 +948,7 @@ TEST_F(E2EStoreTest, RandomRunsLoseNothing) {
       alive = server[backup.version];
       for (const auto& each : seen) alive.insert(each.begin(), each.end());
     }
+    if (states().back().entries.empty()) use(writer[states().back().version], true);
     for (int round = 0; round < 3; round++) {
       for (size_t at = 0; at < macs.size(); at++) use(at, false);
     }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "Fakes/FreePort.h"
 #include "Fakes/HostProgram.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Browser/BrowserFile.h"
@@ -118,8 +119,7 @@ TEST(DeviceLine, TakesAPhoneAlthoughTheListOfThemIsDamaged) {
 TEST(DeviceLine, WaitsForAPortThatAnotherProgramHas) {
   auto other = std::make_optional<System::UDPSocket>("0.0.0.0", 0);
   const std::string port = std::to_string(other->port());
-  const HostProgram host(false,
-                         {"--port", port, "--mcp-port", std::to_string(System::Listener("127.0.0.1", 0).port())});
+  const HostProgram host(false, {"--port", port, "--mcp-port", freePort()});
   host.logged("path layer on port " + port);
   other.reset();
   host.logged("devices on port " + port);

@@ -7,12 +7,12 @@
 
 #include "Base/Random.h"
 #include "Fakes/Eventually.h"
+#include "Fakes/FreePort.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimHost/Keys/AgentKeyFile.h"
 #include "PlimHost/Shell/ShellFile.h"
 #include "System/Crypto/Certificates.h"
 #include "System/HTTPS/Client.h"
-#include "System/Net/Listener.h"
 #include "System/Processes/Child.h"
 
 using Base::JSON;
@@ -85,7 +85,7 @@ struct ProgramTest : testing::Test {
 
   const Base::Path identity = PlimCore::PlimFolder::path() / "test.p12";
   const Base::Path log = PlimCore::PlimFolder::path() / "test.log";
-  const std::string port = std::to_string(System::Listener("127.0.0.1", 0).port());
+  const std::string port = freePort();
   const std::string address = "http://127.0.0.1:" + port;
   std::optional<System::Child> host;
 };

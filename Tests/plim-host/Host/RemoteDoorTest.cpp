@@ -2,6 +2,7 @@
 
 #include "Fakes/CertificateAuthority.h"
 #include "Fakes/FakeHost.h"
+#include "Fakes/FreePort.h"
 #include "Fakes/HostProgram.h"
 #include "Fakes/RelayServer.h"
 #include "Fakes/RendezvousServer.h"
@@ -37,7 +38,7 @@ struct RemoteDoorTest : FakeHost {
                                          {"certificates", authority.directory()},
                                          {"authorities", authority.trusted().string()}}
                                   .encoded());
-    const std::string port = std::to_string(System::Listener("127.0.0.1", 0).port());
+    const std::string port = freePort();
     program.emplace(false, std::vector<std::string>{"--mcp-relay", "--mcp-remote-port", port});
     program->logged("mcp relay: in as ");
     program->meet(phone);

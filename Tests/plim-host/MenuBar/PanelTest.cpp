@@ -3,6 +3,7 @@
 #include <future>
 
 #include "Base/Files/PersonFolders.h"
+#include "Fakes/FreePort.h"
 #include "Fakes/HostProgram.h"
 #include "Fakes/TestDesktop.h"
 #include "Fakes/WebServer.h"
@@ -13,7 +14,6 @@
 #include "PlimProtocol/Messages/Options.h"
 #include "PlimVault/Keychain/KeychainStore.h"
 #include "System/HTTPS/Client.h"
-#include "System/Net/Listener.h"
 #include "plim-host/MenuBar/WindowWalk.h"
 
 using testing::HasSubstr;
@@ -121,7 +121,7 @@ struct PanelTest : TestDesktop {
       }
     }
   } fresh;
-  const std::string port = std::to_string(System::Listener("127.0.0.1", 0).port());
+  const std::string port = freePort();
   HostProgram host{true, {"--mcp-port", port}};
 };
 

@@ -5,6 +5,7 @@
 #include "Fakes/FakeVaultScreen.h"
 #include "Fakes/MemoryMoveNotes.h"
 #include "Fakes/MemoryVaultDevice.h"
+#include "Fakes/SealedKeychain.h"
 #include "Fakes/SilentLink.h"
 #include "Fakes/VaultService.h"
 #include "PlimCore/Devices/DeviceRoster.h"
@@ -101,6 +102,16 @@ struct VaultOptionsTest : FakeHost {
   }
   std::shared_ptr<PlimCore::SwitchStore> first;  ///< others hold on to it
 };
+
+/// As after somebody deleted the desktop's keyring.
+TEST_F(VaultOptionsTest, TellAPhoneHowTheVaultOpensWithoutItsKeyring) {
+  const Base::Path file = System::Keychain::standardFile();
+  System::Keychain(file).make();
+  sealKeychain(file, "password");
+  EXPECT_ANY_THROW(System::Keychain(file).items());
+  EXPECT_EQ(row("vaultLock").value, "Agents see nothing until you type your login password");
+  EXPECT_THAT(change("vaultLock", "open"), HasSubstr("plim-host vault open"));
+}
 
 TEST_F(VaultOptionsTest, ForgetADeviceWithWhatItLetIn) {
   PairingStore::change([](auto& all) { all = {{"abc", "Old phone", {1.5e9}, {}}}; });

@@ -151,13 +151,13 @@ TEST(ServiceTest, InstallsTheHostAndRemovesIt) {
   };
   EXPECT_EQ(service({}).output, "not installed (plim-host service install)\n");
   EXPECT_THAT(service({"reload"}).errors, HasSubstr("plist: not installed (plim-host service install)\n"));
-  System::Finished run = service({"install"});
+  System::Finished run = service({"install", "--identity", "plim-spike.p12"});
   EXPECT_EQ(run.exit.status, 2);
   EXPECT_THAT(run.errors, HasSubstr((Base::homeFolder() / "plim-spike.p12").string() + ": not found."));
   EXPECT_FALSE(std::filesystem::exists(ServiceCommands::agentFile()));
 
   const std::string key = ServiceCommands::ownKey();
-  run = service({"install", "--identity", key, "--password", "of tests", "--port", "0", "--mcp-port", "0"});
+  run = service({"install", "--password", "of tests", "--port", "0", "--mcp-port", "0"});
   EXPECT_THAT(run.output, StartsWith("Made this computer's host key: " + key + "\nplim-host starts at login"))
       << run.errors;
   EXPECT_THAT(run.output, HasSubstr("\nstate: running, pid "));

@@ -18,9 +18,11 @@
 #include "PlimHost/VaultDesk/VaultWindows.h"
 #include "PlimHost/Windows/HiddenWindows.h"
 #include "PlimHost/Windows/ScreenOwner.h"
+#include "System/Net/Listener.h"
 #include "plim-host/OwnWindows/BrowserWindows.h"
 #include "plim-host/OwnWindows/CommentWindows.h"
 #include "plim-host/OwnWindows/GuideWindows.h"
+#include "plim-host/OwnWindows/MenuWindows.h"
 #include "plim-host/OwnWindows/SettingsWindow.h"
 
 namespace plim_host {
@@ -378,6 +380,51 @@ TEST_F(HostWindowsTest, ShowReviewAlertsUntilTheyAreClosed) {
     setUp(own->guideWindows());
     tryAPhone(own->guideWindows());
     comment(own->commentWindows());
+    own->end();
+  });
+  own->run();
+}
+
+/// Desktops wait some seconds at each logout for programs that called their session.
+TEST_F(HostWindowsTest, HoldUpNoLogout) {
+  const Base::Path place = Base::temporaryFolder() / "session";
+  System::Listener session(place);
+  bool called = false;
+  Base::Task manager("manager", [&] {
+    try {
+      session.accept();
+      called = true;
+    } catch (const System::NetStopped&) {
+    }
+  });
+  setenv("SESSION_MANAGER", ("local/:" + place.string()).c_str(), 1);
+  const std::unique_ptr<HostWindows> own = HostWindows::open();
+  unsetenv("SESSION_MANAGER");
+  own->end();
+  own->run();
+  manager.stop();
+  manager.join();
+  EXPECT_FALSE(called);
+}
+
+/// News that moves nothing keeps no press away.
+TEST_F(HostWindowsTest, ThePanelTakesAPressWhileAgentsBeginAndRest) {
+  const std::unique_ptr<HostWindows> own = HostWindows::open();
+  Base::Task person("person", [&] {
+    MenuWindows& menu = own->menuWindows();
+    Base::Mailbox<MenuCommand> pressed;
+    menu.begin({.opened = [] {}, .command = [&](MenuCommand command) { pressed.put(command); }}, 1000);
+    MenuPage page{.agent = {.lines = {{.time = "9:00", .text = "Click"}}, .note = "Note"},
+                  .rows = {{MenuCommand::settings, "Settings"}, {MenuCommand::quit, "Quit"}}};
+    menu.show(page);
+    menu.open();
+    front("plim");
+    keys({"Up"});
+    page.agent.status = "An agent is working";
+    std::this_thread::sleep_for(std::chrono::seconds(1));  // the panel takes no news until it stands
+    menu.show(page);
+    keys({"space"});
+    EXPECT_TRUE(eventually([&] { return pressed.takeNow() == MenuCommand::quit; }));
     own->end();
   });
   own->run();

@@ -1,9 +1,8 @@
 #include "plim-host/Windows/Look/Symbols.h"
 
-#include <QBuffer>
 #include <QGuiApplication>
-#include <QImageReader>
 #include <QPainter>
+#include <QSvgRenderer>
 #include <cmath>
 #include <map>
 
@@ -98,12 +97,12 @@ QPixmap symbol(const std::string& name, int side, QRgb color) {
           "stroke=\"%1\" stroke-width=\"2\" "
           "stroke-linecap=\"round\" stroke-linejoin=\"round\">%2</svg>")
           .arg(QColor(color).name(), QString::fromLatin1(found->second).replace("currentColor", QColor(color).name()));
-  QByteArray bytes = drawing.toLatin1();
-  QBuffer buffer(&bytes);
-  QImageReader reader(&buffer, "svg");
   const double scale = qGuiApp->devicePixelRatio();
-  reader.setScaledSize(QSize(1, 1) * int(std::lround(side * scale)));
-  QPixmap picture = QPixmap::fromImage(reader.read());
+  QPixmap picture(QSize(1, 1) * int(std::lround(side * scale)));
+  picture.fill(Qt::transparent);
+  QPainter painter(&picture);
+  QSvgRenderer(drawing.toLatin1()).render(&painter);
+  painter.end();
   picture.setDevicePixelRatio(scale);
   return picture;
 }

@@ -230,10 +230,15 @@ void MenuPanel::cardsPlaced(bool byPerson) {
   for (QuestionCard* each : cards_) each->placed(byPerson);
 }
 
-/// A press on a row that has just moved was meant for its neighbour.
+/// A press on a row that has just moved was meant for its neighbour. Qt places nothing in a hidden panel.
 void MenuPanel::rowsPlaced() {
   const int now = parts_.back().place->mapTo(content_, QPoint()).y();
   if (std::exchange(rowsAt_, now) != now && isVisible()) moved_.start();
+}
+
+void MenuPanel::showEvent(QShowEvent*) {
+  rowsPlaced();
+  moved_.stop();
 }
 
 /// Puts what is inside of the hidden panel's frame there. Where Qt takes that to be once it shows may differ by parts

@@ -32,6 +32,7 @@ class MenuPanel : public QWidget {
   bool isInUse() const { return isVisible() && (isMenu() || isActiveWindow() || left_.isActive()); }
 
  protected:
+  void showEvent(QShowEvent*) override;
   void hideEvent(QHideEvent*) override;
   void changeEvent(QEvent* event) override;
   void moveEvent(QMoveEvent* event) override;
