@@ -20,8 +20,8 @@ if [ "${1:-}" = remove ]; then
     sed -i '/^x-scheme-handler\/plim=/d' "$defaults"
     grep -qvE '^(\[Default Applications\])?$' "$defaults" || rm "$defaults"  # plim's was the only one
   fi
-  rm -rf "$data/applications/plim.desktop" "$app" "${XDG_STATE_HOME:-$HOME/.local/state}/app.plim.mac.lock" \
-    "${XDG_RUNTIME_DIR:-/run/user/$UID}/app.plim.mac.fill"
+  rm -rf "$data/applications/plim.desktop" "$app" "${XDG_CACHE_HOME:-$HOME/.cache}/plim" \
+    "${XDG_STATE_HOME:-$HOME/.local/state}/app.plim.mac.lock" "${XDG_RUNTIME_DIR:-/run/user/$UID}/app.plim.mac.fill"
   echo "Removed $app; your settings lie in $config/plim, your vault in $data/plim"
   exit
 fi

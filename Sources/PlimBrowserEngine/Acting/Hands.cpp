@@ -131,7 +131,8 @@ Hands::Point Hands::outOf(const Found& element, const JSON& inside, bool toPress
     checkWay(at);
   }
   const Point place{numberAt(at, "x"), numberAt(at, "y")};
-  if (element.object.session != it.session) waitForFrame(element, place);
+  const bool isFrame = inside.isTrue("isFrame");
+  if (isFrame || element.object.session != it.session) waitForFrame(element, place, isFrame);
   return place;
 }
 
@@ -160,18 +161,18 @@ void Hands::waitUntilEnabled(const Found& element) {
   }
 }
 
-void Hands::waitForFrame(const Found& element, Point at) {
-  constexpr double longest = 1, step = 0.02;  // seconds
+void Hands::waitForFrame(const Found& element, Point at, bool isInside) {
+  constexpr double longest = 3, step = 0.02;  // seconds
   const Base::Clock& clock = Base::monotonicClock();
   const double end = clock.now() + longest;
   const std::string session = tabs_.at(element.tab).session;
   const std::optional<PageObject> apart = reader_.apart(element);
   if (!apart) throw ElementGone();
-  reader_.run(*apart, Scripts::hearPointer);
   do {
+    reader_.run(*apart, Scripts::hearPointer);
     // A pointer that rests is not told of.
     for (const double aside : {1, 0}) tabs_.callAll(session, {mouse("mouseMoved", {at.x + aside, at.y})});
-    if (reader_.run(*apart, Scripts::heardPointer) == JSON(true)) return;
+    if (reader_.run(*apart, Scripts::heardPointer) == JSON(!isInside)) return;
   } while (clock.now() < end && Base::pause(clock, step));
 }
 

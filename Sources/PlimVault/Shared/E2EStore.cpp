@@ -475,9 +475,8 @@ class E2EStore::Draft : public PlimCore::SecretStore::Writing {
     return items;
   }
   std::optional<std::string> value(const std::string& name) override {
-    const auto found =
-        std::ranges::find_if(vault_.entries, [&](const VaultEntry& each) { return Base::same(each.name(), name); });
-    return found == vault_.entries.end() ? std::nullopt : std::optional(found->value);
+    const VaultEntry* found = VaultBook::named(vault_, name);
+    return found ? std::optional(found->value) : std::nullopt;
   }
   std::map<std::string, std::string> allValues() override {
     std::map<std::string, std::string> values;

@@ -9,7 +9,6 @@
 #include "PlimCore/Remote/Following.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Reach/Reach.h"
-#include "PlimLink/HostClock.h"
 #include "PlimProtocol/Messages/AgentNotices.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/MessageKind.h"
@@ -39,7 +38,7 @@ using PlimProtocol::JSONWire::encode;
 
 namespace {
 
-double now() { return PlimLink::HostClock::seconds(PlimLink::HostClock::nowNs()); }
+double now() { return Base::monotonicClock().now(); }
 
 void opened(Host& host, const Link& link, const std::optional<std::string>& key) {
   if (host.roster.isStopped()) {

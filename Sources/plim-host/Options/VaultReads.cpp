@@ -7,6 +7,7 @@
 #include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Settings/Guards.h"
+#include "PlimHost/Vault/VaultFile.h"
 #include "PlimHost/Vault/VaultPlaces.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/Options.h"
@@ -133,7 +134,7 @@ Outcome done(const VaultJob& job) {
 
 }  // namespace
 
-bool isVaultShared(const Host& host) { return host.vault.store->current().id == "plim"; }
+bool isVaultShared(const Host& host) { return host.vault.store->current().id == VaultFile::shared; }
 
 void readVault(Host& host, std::optional<VaultJob> after) {
   const std::optional<std::string> key = after ? keyOf(host, after->asker) : std::nullopt;
