@@ -12,6 +12,12 @@ function press(e, type, key, code) {
                                                   composed: true}));
 }
 
+// Tells the page that an element changed. Some pages have an `Event` of their own.
+function notify(e, type) {
+  const Event = Object.getPrototypeOf(UIEvent);
+  e.dispatchEvent(new Event(type, {bubbles: true, composed: type === 'input'}));
+}
+
 // Puts a text into an element. Nothing comes between the look at what has the focus and the text, and the text goes to
 // the element's own document alone. Editors are told as the browser tells them, and a page that cancels takes the text
 // itself.
@@ -148,8 +154,8 @@ function putDate(text) {
   probe.value = text.trim().replace(/^(\d+-\d+-\d+) /, '$1T').replace(/(?<!\d)\d:\d/, '0$&');
   if (!probe.value) return false;
   Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value').set.call(this, probe.value);
-  this.dispatchEvent(new Event('input', {bubbles: true, composed: true}));
-  this.dispatchEvent(new Event('change', {bubbles: true}));
+  notify(this, 'input');
+  notify(this, 'change');
   return true;
 }
 

@@ -355,6 +355,7 @@ TEST_F(HandsTest, TellsWhatThePageKeptOfAValue) {
            {"<input id=f oninput=\"this.value = this.value.replace(/(.{4})(?=.)/, '$1 ')\">", "41111", "done"},
            {"<input id=f onchange=\"document.title = this.value; this.value = ''\">", "a@b.example", "done"},
            {"<input id=f onchange=\"this.remove()\">", "new", "done"},
+           {"<script>Event = function () { throw 'mine' }</script><input id=f>", "new", "done"},
            {"<input id=f placeholder=DD.MM.YYYY onchange=\"document.title = this.value\">", "2027-12-24", "done"},
            {"<input id=f value=03/04/2027>", "2027-12-24", "nothing was set"},
            {"<div id=f role=textbox contenteditable>old</div>", "one\ntwo", "done"},
