@@ -118,9 +118,12 @@ function isUnseen() {
   return !!hit && !hit.contains(this) && !this.contains(hit) && !(label && label.control === this);
 }
 
-// Puts a text in where the caret of the element stands. False when it has lost the focus: then nothing was put in.
-function insert(text) {
-  return put(this, text);
+// Puts a text in where the caret of the element stands. False when it has lost the focus: then nothing was put in. Some
+// editors draw what they hold a moment later, and would take what comes next for another place.
+async function insert(text) {
+  const isPut = put(this, text);
+  if (this.isContentEditable) await drawn();
+  return isPut;
 }
 
 async function insertEach(text) {
@@ -165,7 +168,7 @@ function rest(milliseconds) {
 // it late, or the page does not hear of the keys there.
 function settled(isSheet) {
   if (isSheet || this.closest('[role=grid],[role=treegrid]')) return new Promise(done => setTimeout(done, 100));
-  if (this.getRootNode().activeElement === this) return;
+  if (this.getRootNode().activeElement === this) return this.isContentEditable ? drawn() : null;
   return new Promise(done => requestIdleCallback(done, {timeout: 1000}));
 }
 
