@@ -20,8 +20,8 @@ if [ "${1:-}" = remove ]; then
     sed -i '/^x-scheme-handler\/plim=/d' "$defaults"
     grep -qvE '^(\[Default Applications\])?$' "$defaults" || rm "$defaults"  # plim's was the only one
   fi
-  rm -rf "$data/applications/plim.desktop" "$app" "${XDG_STATE_HOME:-$HOME/.local/state}/app.plim.mac.lock" \
-    "${XDG_RUNTIME_DIR:-/run/user/$UID}/app.plim.mac.fill"
+  rm -rf "$data/applications/plim.desktop" "$app" "${XDG_CACHE_HOME:-$HOME/.cache}/plim" \
+    "${XDG_STATE_HOME:-$HOME/.local/state}/app.plim.mac.lock" "${XDG_RUNTIME_DIR:-/run/user/$UID}/app.plim.mac.fill"
   echo "Removed $app; your settings lie in $config/plim, your vault in $data/plim"
   exit
 fi
@@ -38,14 +38,10 @@ sync -f "$new"  # before the old one goes: a power cut could leave neither
 rm -rf "$app"
 mv "$new" "$app"
 host="$app/Contents/MacOS/plim-host"
-hadMenu=$([ ! -d "$data/applications" ] || echo yes)
 "$host" launcher
 echo "Installed $app; plim is in the menu of applications"
-if [ -z "$hadMenu" ]; then
-  echo "That menu had no entries of your own so far, and some desktops show the first one only after the next login."
-  echo "To open plim now:  $host open"
-fi
-# The one that runs would miss its own build.
 case $("$host" service) in
-  *"state: running"*) "$host" service restart ;;
+  *"state: running"*) "$host" service restart ;;  # it would miss its own build
+  # Some menus show a first entry after the next login only, and GNOME's leads to the plim that runs in a terminal.
+  *) echo "To open it for the first time:  ~/.local/bin/plim-host open" ;;
 esac

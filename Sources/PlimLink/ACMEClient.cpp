@@ -22,8 +22,6 @@ namespace {
 
 using Failed = ACMEClient::Failed;
 
-std::string sha256(std::string_view bytes) { return System::digest(System::Hash::sha256, bytes); }
-
 /// Missing when the text is no JSON object.
 std::optional<JSON> object(const std::string& text) {
   try {
@@ -144,7 +142,7 @@ class Talk {
     if (!found) throw Failed("not an authorization");
     if (found->status == "valid") return;
     if (!found->dns) throw Failed("the CA offered no dns-01 challenge");
-    publish(PlimCore::ACME::dnsValue(found->dns->token, key_, sha256));
+    publish(PlimCore::ACME::dnsValue(found->dns->token, key_, System::sha256));
     const double settle = client_.policy.acmeRecordSettle;
     client_.log(fmt::format("acme: challenge record written; the CA looks in {} s", static_cast<int64_t>(settle)));
     pause(settle);

@@ -118,7 +118,7 @@ void QUICLink::ready(const System::QUIC::Peer& peer) {
   isFar_ = peer.roundTrip > far;
   if (peer.certificate) peerKey_ = KeyFingerprint::ofCertificate(*peer.certificate);
   Base::Monitor::Hold hold(monitor_);
-  if (peer.datagramSize >= 213) sending_.maxPayload = fragmentPayload(peer.datagramSize);
+  sending_.maxPayload = fragmentPayload(peer.datagramSize);
 }
 
 void QUICLink::received(std::string_view bytes) {

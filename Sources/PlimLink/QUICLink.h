@@ -125,7 +125,7 @@ class QUICLink final : public VideoTransport, public System::QUIC::Owner {
   struct Sending {
     int64_t queuedBytes = 0;
     uint32_t nextFrameID = 0;
-    size_t maxPayload = 1100;
+    size_t maxPayload = fragmentPayload(0);
     uint32_t keyframe = 0;  ///< the id of the last one
     bool owesKeyframe = false, isBroken = false, hasShown = false;
   };

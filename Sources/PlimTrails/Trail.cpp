@@ -132,12 +132,11 @@ size_t TrailInto::namesFrom(std::string_view key) {
 }
 
 bool TrailStep::isUntold() const {
-  auto text = arguments.find("text");
-  if (tool != "type" || into || text == arguments.end() || !text->second.string()) return false;
+  const std::string* typed = tool == "type" && !into ? text("text") : nullptr;
+  if (!typed) return false;
   // In the browser nobody had looked at all; a Return there mostly sends a form.
   const bool isInBrowser = app == PlimCore::PlimBrowser::bundleID;
-  return text->second.string()->find_first_of(isInBrowser ? "\t\n" : "\t") != std::string::npos &&
-         TrailParams::tells(*text->second.string());
+  return typed->find_first_of(isInBrowser ? "\t\n" : "\t") != std::string::npos && TrailParams::tells(*typed);
 }
 
 std::string TrailStep::said() const {
@@ -164,9 +163,13 @@ std::string TrailStep::said() const {
   return line;
 }
 
+const std::string* TrailStep::text(const std::string& argument) const {
+  const auto found = arguments.find(argument);
+  return found == arguments.end() ? nullptr : found->second.string();
+}
+
 PlimCore::KeyMeaning TrailStep::key() const {
-  const auto key = arguments.find("key");
-  const std::string* name = key == arguments.end() ? nullptr : key->second.string();
+  const std::string* name = text("key");
   return name ? PlimCore::meaningOf(PlimCore::KeyCombo{*name}) : PlimCore::KeyMeaning();
 }
 

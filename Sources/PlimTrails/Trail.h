@@ -95,6 +95,10 @@ struct TrailStep {
 
   /// Its text may hold a password: it was kept before anybody looked where texts go. Agents do not read it.
   bool isUntold() const;
+  /// Null where it has none of that name, or one that is no text.
+  const std::string* text(const std::string& argument) const;
+  /// Whether it acts on an element of that role.
+  bool isOn(std::string_view role) const { return target && target->locator.role == role; }
   /// What the key does that it presses, whatever else is held down.
   PlimCore::KeyMeaning key() const;
   /// The step in a line: click AXButton "Save" in AXSheet "Export".

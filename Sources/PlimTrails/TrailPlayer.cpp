@@ -15,10 +15,8 @@ constexpr int mostRaised = 3;  // times that a window comes up again after one s
 /// Whether the step types the parameter into a field of one line, where a line break sends the form and a tab leaves
 /// it.
 bool typesInLine(const TrailStep& step, const std::string& param) {
-  auto text = step.arguments.find("text");
-  const bool isIts = step.tool == "type" && text != step.arguments.end() && text->second.string() &&
-                     text->second.string()->find(TrailParams::mark(param)) != std::string::npos;
-  return isIts && step.after && step.after->isInLine();
+  const std::string* text = step.tool == "type" ? step.text("text") : nullptr;
+  return text && text->find(TrailParams::mark(param)) != text->npos && step.after && step.after->isInLine();
 }
 
 constexpr std::string_view passwordField = "AXSecureTextField";
@@ -26,8 +24,7 @@ constexpr std::string_view passwordField = "AXSecureTextField";
 bool writes(const TrailStep& step) { return step.tool == "type" || step.tool == "set_value"; }
 
 bool goesIntoPassword(const TrailStep& step) {
-  return (step.target && step.target->locator.role == passwordField) ||
-         (step.into && step.into->field == PlimCore::FieldFocus::password);
+  return step.isOn(passwordField) || (step.into && step.into->field == PlimCore::FieldFocus::password);
 }
 
 /// Whether the step only brings the keyboard into a field.
@@ -37,10 +34,8 @@ bool isInField(const TrailStep& step) {
 }
 
 bool sendsFields(const TrailStep& step) {
-  const auto text = step.arguments.find("text");
-  if (step.key().enters) return true;
-  if (text != step.arguments.end() && text->second.string() && text->second.string()->ends_with('\n')) return true;
-  return step.tool == "click" && step.target && step.target->locator.role == "AXButton";
+  const std::string* text = step.text("text");
+  return step.key().enters || (text && text->ends_with('\n')) || (step.tool == "click" && step.isOn("AXButton"));
 }
 
 }  // namespace

@@ -15,19 +15,25 @@ namespace {
 
 TrailRefusal wrong(std::string message) { return {"bad_arguments", std::move(message)}; }
 
-/// Whether a text of the step, or of how its element is found, has that mark.
-bool uses(const TrailStep& step, const std::string& mark) {
-  std::vector<std::string> texts = step.target ? step.target->locator.texts() : std::vector<std::string>();
-  for (const auto& [name, value] : step.arguments) std::ranges::move(strings(value), std::back_inserter(texts));
+bool hasMark(const std::vector<std::string>& texts, const std::string& mark) {
   return std::ranges::any_of(texts, [&](const std::string& text) { return text.find(mark) != text.npos; });
+}
+
+/// Whether the step puts the parameter with that mark somewhere.
+bool fills(const TrailStep& step, const std::string& mark) {
+  return std::ranges::any_of(step.arguments, [&](const auto& each) { return hasMark(strings(each.second), mark); });
+}
+
+/// The same, or whether its element is found by it.
+bool uses(const TrailStep& step, const std::string& mark) {
+  return fills(step, mark) || (step.target && hasMark(step.target->locator.texts(), mark));
 }
 
 /// What the step puts into fields.
 std::vector<std::string> writtenBy(const TrailStep& step) {
   std::vector<std::string> texts;
   for (const char* name : {"text", "value"}) {
-    auto found = step.arguments.find(name);
-    if (found != step.arguments.end() && found->second.string()) texts.push_back(*found->second.string());
+    if (const std::string* text = step.text(name)) texts.push_back(*text);
   }
   return texts;
 }
@@ -137,9 +143,8 @@ void forgetDocuments(std::vector<TrailStep>& steps) {
     std::vector<std::string>* keys = step.into && step.into->keys ? &*step.into->keys : nullptr;
     const bool isNamed = keys && TrailInto::isDocument(keys->back());
     const bool isNew = step.into && step.into->empty == true && !(step.after && step.after->isInLine());
-    const bool isSet = step.tool == "set_value" && step.target && step.target->locator.role == "AXTextArea";
-    const bool isCell = step.target && step.target->locator.role == "AXCell";
-    if (!isNamed && !isNew && !isSet && !isCell) continue;
+    const bool isSet = step.tool == "set_value" && step.isOn("AXTextArea");
+    if (!isNamed && !isNew && !isSet && !step.isOn("AXCell")) continue;
     if (written.insert(step.app.value_or("")).second) continue;
     if (isNamed) keys->pop_back();
     if (isNamed && keys->empty()) step.into->keys.reset();
@@ -170,9 +175,7 @@ TrailFields touchedBefore(std::span<const TrailDeed> deeds) {
 }
 
 /// Whether the step presses a button that may send something.
-bool sends(const TrailStep& step) {
-  return step.tool == "click" && step.target && step.target->locator.role == "AXButton" && !step.target->turnsOn;
-}
+bool sends(const TrailStep& step) { return step.tool == "click" && step.isOn("AXButton") && !step.target->turnsOn; }
 
 /// The choices that go along with the last of the deeds though none of them touched them: the tab that it is on, and
 /// of a button what stands between the fields that were filled and itself.
@@ -183,9 +186,8 @@ TrailChoices choicesOf(std::span<const TrailDeed> deeds, const TrailParameters& 
   for (const TrailDeed& each : deeds.first(deeds.size() - 1)) {
     if (each.step->target) roles.insert(each.step->target->locator.role);
   }
-  const bool isPressed = std::ranges::any_of(deeds.first(deeds.size() - 1), [](const TrailDeed& each) {
-    return each.step->target && each.step->target->locator.role == "AXButton";
-  });
+  const bool isPressed = std::ranges::any_of(deeds.first(deeds.size() - 1),
+                                             [](const TrailDeed& each) { return each.step->isOn("AXButton"); });
   const bool isSent = sends(*deeds.back().step);
   bool isInForm = false;
   TrailChoices choices;
@@ -249,14 +251,6 @@ TrailParameters toMark(const TrailParameters& given) {
     return !given.contains(name) && (isSaid || isWord || text.empty() || TrailWords::isCount(text));
   });
   return all;
-}
-
-/// Whether the step puts the parameter somewhere.
-bool fills(const TrailStep& step, const std::string& mark) {
-  return std::ranges::any_of(step.arguments, [&](const auto& each) {
-    return std::ranges::any_of(strings(each.second),
-                               [&](const std::string& text) { return text.find(mark) != text.npos; });
-  });
 }
 
 }  // namespace

@@ -182,8 +182,11 @@ TEST_F(AppsTest, TellsWhoseDialogsOtherProcessesShow) {
   main.setText("WM_CLASS", "editor" + std::string(1, '\0') + editor);
   main.x().synchronise();
   TestApp stranger("mousepad");
-  const std::filesystem::path portal = std::filesystem::path(std::getenv("HOME")) / "xdg-desktop-portal-test";
-  std::filesystem::copy_file("/usr/bin/zenity", portal, std::filesystem::copy_options::overwrite_existing);
+  const std::filesystem::path home = std::getenv("HOME"), portal = home / "xdg-desktop-portal-test",
+                              files = home / "nautilus";
+  for (const std::filesystem::path& each : {portal, files}) {
+    std::filesystem::copy_file("/usr/bin/zenity", each, std::filesystem::copy_options::overwrite_existing);
+  }
   struct Case {
     std::string program, dialog;
     uint32_t of;
@@ -192,7 +195,8 @@ TEST_F(AppsTest, TellsWhoseDialogsOtherProcessesShow) {
   for (const Case& c : std::initializer_list<Case>{{"zenity", "--question", main.number(), editor},
                                                    {"zenity", "--question", stranger.window().number, ""},
                                                    {portal, "--file-selection", stranger.window().number, editor},
-                                                   {portal, "--question", main.number(), permission}}) {
+                                                   {portal, "--question", main.number(), permission},
+                                                   {files, "--question", stranger.window().number, editor}}) {
     SCOPED_TRACE(c.program + " " + c.dialog);
     TestApp dialog(c.program, {c.dialog});
     const uint32_t number = dialog.window().number;

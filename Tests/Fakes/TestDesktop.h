@@ -19,7 +19,7 @@ struct TestDesktop : testing::Test {
   bool isLocked = false;
   std::unique_ptr<Desktop::Apps> apps = Desktop::makeApps(*windows, [this] { return isLocked; });
   std::unique_ptr<Desktop::Input> input = Desktop::makeInput();
-  plim_host::KeyboardOwner owner{*windows, *apps, *input};
+  plim_host::KeyboardOwner owner{*windows, *apps, *input, activity};
   PlainFilter filter{{{"hunter2", "{{secret:1}}"}}};
   PlimCore::Policy policy;
   std::vector<std::string> log;

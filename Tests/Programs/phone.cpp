@@ -1,4 +1,5 @@
 #include <csignal>
+#include <cstdlib>
 #include <fstream>
 #include <iostream>
 
@@ -150,20 +151,22 @@ bool obey(Phone& phone, const std::string& line) {
 /// Where the phone finds its host, from the arguments; false when they say nothing.
 bool dial(Phone& phone, const std::vector<std::string>& arguments) {
   const auto port = [](std::string_view text) { return static_cast<uint16_t>(Base::wholeNumber(text).value_or(0)); };
+  const char* language = std::getenv("LANG");
+  const Hello hello{.device = "Phone", .language = language ? language : "en"};
   if (const std::optional<PairingInvite> invite = PairingInvite::read(arguments[0])) {
-    phone.connect(invite->addresses.empty() ? "127.0.0.1" : invite->addresses[0], invite->port, invite->host);
+    phone.connect(invite->addresses.empty() ? "127.0.0.1" : invite->addresses[0], invite->port, invite->host, hello);
     phone.sendJSON(MessageKind::pairRequest, PairRequest{invite->code, "Phone"});
   } else if (arguments[0] == "away" && arguments.size() >= 4) {
     const std::vector<std::string_view> stun = Base::split(arguments[3], ':');
     phone.connectAway(
         {arguments[1], {std::string(stun[0]), port(stun.back())}, arguments.size() > 5 ? arguments[5] : ""},
-        arguments[2]);
+        arguments[2], hello);
   } else if (arguments.size() >= 2) {
     const auto number = [&](size_t at) {
       return at < arguments.size() ? Base::decimalNumber(arguments[at]).value_or(0) : 0;
     };
     phone.weather({.lost = number(3), .delay = number(4) / 1000, .kbps = number(5)});
-    phone.connect(arguments[0], port(arguments[1]));
+    phone.connect(arguments[0], port(arguments[1]), std::nullopt, hello);
   } else {
     return false;
   }

@@ -271,9 +271,12 @@ class DesktopApps : public Apps {
   }
 
   /// The program for which a process shows all of its windows: its plug-ins' dialogs are a program's own, and so are
-  /// the choosers of files that the desktop's portal shows for it. All else that the portal shows asks the person for a
-  /// permission. Any program can say that its window belongs to another's, so there has to be more.
-  std::optional<pid_t> showsFor(pid_t pid, const std::vector<Window>& windows, std::string_view prompt) {
+  /// the choosers of files that the desktop's portal shows for it, or has GNOME's file manager show. All else that the
+  /// portal shows asks the person for a permission. Any program can say that its window belongs to another's, so there
+  /// has to be more.
+  std::optional<pid_t> showsFor(pid_t pid, const std::vector<Window>& windows) {
+    const std::string program = std::filesystem::path(programOf(pid)).filename();
+    const std::string_view prompt = idOfPrompt(program);
     std::optional<pid_t> other;
     for (const Window& each : windows) {
       uint32_t dialog = each.number;
@@ -287,14 +290,14 @@ class DesktopApps : public Apps {
       if (prompt == permissions && !isFileChooser(dialog)) return std::nullopt;
       other = its->pid;
     }
-    if (!other || (prompt != permissions && (!prompt.empty() || !startedBy(pid, *other)))) return std::nullopt;
+    const bool isBidden = prompt == permissions || program == "nautilus";
+    if (!other || (!isBidden && (!prompt.empty() || !startedBy(pid, *other)))) return std::nullopt;
     return other;
   }
 
   /// Missing for a process that is neither an application nor has windows.
   std::optional<App> describe(pid_t pid, const std::vector<Window>& windows) {
-    const std::string_view prompt = idOfPrompt(std::filesystem::path(programOf(pid)).filename().string());
-    const std::optional<pid_t> other = showsFor(pid, windows, prompt);
+    const std::optional<pid_t> other = showsFor(pid, windows);
     std::optional<App> app = other ? describeOne(*other, windowsOf(*other)) : std::nullopt;
     if (!app) return describeOne(pid, windows);
     app->pid = pid;

@@ -73,9 +73,10 @@ class Hands {
   Point reach(const Found& element, std::string_view sight = "center");
   /// With a little patience. Throws when it stays disabled.
   void waitUntilEnabled(const Found& element);
-  /// Until the browser gives the pointer to the element's frame. It finds frames of other sites by what it has drawn,
-  /// and what is done on a new one would go to the page around it.
-  void waitForFrame(const Found& element, Point at);
+  /// Until the browser gives the pointer to the element's frame, or with `isInside` to the page that the element shows
+  /// there. It finds frames of other sites by what it has drawn, and what is done on a new one would go to the page
+  /// around it.
+  void waitForFrame(const Found& element, Point at, bool isInside);
   /// Where on the tab's page a point lies that a script found in the element's frame, once the pointer reaches it
   /// there.
   Point outOf(const Found& element, const Base::JSON& inside, bool toPress);

@@ -52,6 +52,8 @@ std::vector<std::string> arguments(const Base::Path& profile, const ChromeHost::
       "--window-size=" + std::to_string(policy.browserViewportWidth) + "," +
           std::to_string(policy.browserViewportHeight + policy.browserWindowBar),
       "--no-startup-window",
+      // Until a page or frame is drawn for the first time, presses on it would be dropped without a word.
+      "--allow-pre-commit-input",
       "--disable-background-networking",
       "--disable-smooth-scrolling",
       "--disable-backgrounding-occluded-windows",
@@ -76,7 +78,7 @@ std::vector<std::string> arguments(const Base::Path& profile, const ChromeHost::
 }
 
 /// Our environment, but a link that other programs open, as one for mail, opens none: it would come up on the person's
-/// desktop.
+/// desktop. Nor does it tell its pages to programs that read the screen: a person would hear them.
 System::Environment closed(const Base::Path& folder) {
   Base::makeFolders(folder, 0700);
   for (const char* opener : {"xdg-open", "xdg-email"}) {
@@ -85,6 +87,7 @@ System::Environment closed(const Base::Path& folder) {
   }
   System::Environment all = System::ownEnvironment();
   all["PATH"] = folder.string() + ":" + all["PATH"];
+  all["AT_SPI_BUS_ADDRESS"] = "disabled:";
   return all;
 }
 

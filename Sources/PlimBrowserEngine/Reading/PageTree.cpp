@@ -115,6 +115,7 @@ class Builder {
     if (page.elements().empty()) return;
     note(tree_.root, {0, page}, 0, {.document = shownIn(page)});
     tree_.root.children = document(0, 0, {});
+    if (!asleep_.empty()) setBack(tree_.root.children);
     number(tree_.root);
     sign();
   }
@@ -158,6 +159,33 @@ class Builder {
   static Rect onPage(const Rect& box, const Surroundings& around) {
     return {box.x * around.scale + around.x, box.y * around.scale + around.y, box.width * around.scale,
             box.height * around.scale};
+  }
+
+  /// Makes one region of what takes no input beside an open dialog.
+  void setBack(std::vector<AXNode>& nodes) {
+    if (std::ranges::none_of(nodes, [&](const AXNode& it) { return leadsToDialog(it); })) return;
+    const auto isBack = [&](const AXNode& it) { return isAsleep(it) && !leadsToDialog(it); };
+    const auto front = std::ranges::stable_partition(nodes, isBack).begin();
+    std::for_each(front, nodes.end(), [&](AXNode& it) { setBack(it.children); });
+    if (front == nodes.begin()) return;
+    const Document& page = documents_.front().front();
+    AXNode back{.role = "AXBackground"};
+    note(back, {0, page}, 0, {.document = shownIn(page)});
+    back.children.assign(std::make_move_iterator(nodes.begin()), std::make_move_iterator(front));
+    nodes.erase(nodes.begin() + 1, front);
+    nodes.front() = std::move(back);
+  }
+
+  /// Whether it takes no input now, nor anything in it.
+  bool isAsleep(const AXNode& node) const {
+    return asleep_.contains(node.handle) ||
+           (!node.children.empty() &&
+            std::ranges::all_of(node.children, [&](const AXNode& it) { return isAsleep(it); }));
+  }
+
+  bool leadsToDialog(const AXNode& node) const {
+    if (node.role == "AXWindow" && !asleep_.contains(node.handle)) return true;
+    return std::ranges::any_of(node.children, [&](const AXNode& it) { return leadsToDialog(it); });
   }
 
   /// A dialog that lets nobody reach what lies around it.
@@ -313,6 +341,7 @@ class Builder {
                       .document = around.document,
                       .place = {static_cast<int>(at.part), document, index}});
     node.handle = static_cast<int64_t>(found_.size());
+    if (around.inert) asleep_.insert(node.handle);
   }
 
   void element(const Place& at, int index, const Surroundings& around, TextFlow& out) {
@@ -801,8 +830,9 @@ class Builder {
   std::vector<std::vector<Document>> documents_;           // of each part
   std::map<const Document*, std::vector<Rect>> canvases_;  // of those that were asked for
   std::vector<PageElement> found_;
-  size_t text_ = 0;          // bytes of it so far
-  std::vector<Call> calls_;  // how the tree's elements are called
+  std::set<int64_t> asleep_;  // those that take no input now
+  size_t text_ = 0;           // bytes of it so far
+  std::vector<Call> calls_;   // how the tree's elements are called
 };
 
 }  // namespace

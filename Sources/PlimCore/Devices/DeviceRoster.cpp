@@ -48,12 +48,17 @@ std::optional<std::string> DeviceRoster::unusableName(std::string_view name) con
   return std::nullopt;
 }
 
+DeviceRoster::Pairing DeviceRoster::judge(const std::optional<Offer>& offer, const std::optional<std::string>& key,
+                                          std::string_view code, Base::Date now) {
+  if (!key) return Pairing::noKey;
+  if (!offer || now >= offer->until) return Pairing::expired;
+  return Base::sameInConstantTime(code, offer->code) ? Pairing::paired : Pairing::wrongCode;
+}
+
 DeviceRoster::Pairing DeviceRoster::pair(const std::optional<std::string>& key, const std::string& name,
                                          std::string_view code, Base::Date now) {
-  if (!key) return Pairing::noKey;
-  if (unusableName(name)) return Pairing::badName;
-  if (!offer_ || now >= offer_->until) return Pairing::expired;
-  if (!Base::sameInConstantTime(code, offer_->code)) return Pairing::wrongCode;
+  if (key && unusableName(name)) return Pairing::badName;
+  if (const Pairing verdict = judge(offer_, key, code, now); verdict != Pairing::paired) return verdict;
   offer_.reset();
   if (Device* known = find(*key)) {
     known->name = name;

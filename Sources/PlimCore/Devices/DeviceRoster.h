@@ -59,6 +59,9 @@ class DeviceRoster {
 
   /// Why a device cannot have that name; missing when it can.
   std::optional<std::string> unusableName(std::string_view name) const;
+  /// Whether the device has read the code that is offered.
+  static Pairing judge(const std::optional<Offer>& offer, const std::optional<std::string>& key, std::string_view code,
+                       Base::Date now);
   /// An offer serves one device. A wrong code leaves it open, or strangers could keep everybody from pairing; at 16
   /// random bytes nobody guesses it.
   Pairing pair(const std::optional<std::string>& key, const std::string& name, std::string_view code, Base::Date now);

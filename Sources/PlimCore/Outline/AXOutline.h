@@ -33,6 +33,7 @@ struct AXRow {
   std::string text;  ///< without id and indentation; its secrets are hidden
   /// Of a line that holds several elements: the same without their ids and with all of their names, for comparing.
   std::string whole = {};
+  const std::string& compared() const { return whole.empty() ? text : whole; }
   bool operator==(const AXRow&) const = default;
 };
 
@@ -42,8 +43,8 @@ struct OutlineStyle {
   const SecretFilter& filter;
   TextPlace at;  ///< where the tree was read
   OutlineView view = OutlineView::all;
-  bool fold = true;      ///< the menus, headers and side bars of a page take one line each
-  bool joinRows = true;  ///< and so does each row of a table or list in the agents' own browser
+  bool fold = true;        ///< the menus, headers and side bars of a page take one line each
+  bool joinsLines = true;  ///< what `RowLine` joins takes one line in the agents' own browser
 };
 
 /// Turns trees of elements into what agents read; docs/outline.md describes the lines.

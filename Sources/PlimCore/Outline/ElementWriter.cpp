@@ -30,19 +30,18 @@ class ElementWriter : public RowWriter {
       visitChildren(node, depth + 1, words);
     }
     // A row around a single control is left out, and so is a button around itself.
-    const bool wraps = node.role == "AXRow" || node.role == "AXCell";
+    const bool isList = isOwnPage() && (node.role == "AXList" || node.role == "AXTable");
+    const bool wraps = node.role == "AXRow" || node.role == "AXCell" || isList;
     const bool bare = wraps && words.empty() && !node.selected && !node.focused && node.state.empty();
-    if (traits.control) unwrap(before, wraps ? std::string_view(node.role) : std::string_view(), bare);
-    if (node.role == "AXRow") joinRow(before);
+    if (traits.control || isList) unwrap(before, wraps ? std::string_view(node.role) : std::string_view(), bare);
+    joinLines(before);
   }
 
   bool lastIsText() const { return last() && last()->text.starts_with("AXStaticText"); }
 
   /// Whether the line before is a control that is called so.
   bool isCaptionOfLast(std::string_view words) const {
-    const std::string_view line = last() ? std::string_view(last()->text) : std::string_view();
-    const std::string_view role = line.substr(0, line.find(' '));
-    return traitsOf(role).control && line.substr(role.size()).starts_with(" \"" + std::string(words) + "\"");
+    return lastNode() && traitsOf(lastNode()->role).control && ElementLine::words(*lastNode()) == words;
   }
 
   /// A control without a name is called by the words in it, as far as these have no lines of their own.
@@ -67,7 +66,7 @@ class ElementWriter : public RowWriter {
     if (node.role == "AXStaticText") return !words.empty() && !repeats(words, said) && !isCaptionOfLast(words);
     const bool repeated = words == said && !node.value;
     if (node.role == "AXCell") return !repeated && node.value != "";  // an empty one of a sheet
-    return !traits.silent || !node.actions.empty() || (!words.empty() && !repeated);
+    return !traits.silent || !node.actions.empty() || (!words.empty() && !repeated && !repeats(words, said));
   }
 
   std::string folded(const AXNode& region, size_t lines) override {

@@ -23,8 +23,6 @@ std::string_view still(std::string_view text) {
   return text;
 }
 
-std::string_view wholeOf(const AXRow& row) { return row.whole.empty() ? row.text : row.whole; }
-
 std::string_view roleOf(std::string_view text) { return text.substr(0, text.find(' ')); }
 
 /// Equal texts get equal numbers, so that lines compare quickly.
@@ -34,7 +32,7 @@ class Numbers {
     std::vector<uint32_t> list;
     list.reserve(rows.size());
     for (const AXRow& row : rows) {
-      list.push_back(known_.try_emplace(still(wholeOf(row)), static_cast<uint32_t>(known_.size())).first->second);
+      list.push_back(known_.try_emplace(still(row.compared()), static_cast<uint32_t>(known_.size())).first->second);
     }
     return list;
   }
@@ -118,16 +116,27 @@ std::vector<AXRow> shown(std::span<const AXRow> rows) {
   return list;
 }
 
+/// Of a line that holds several elements its beginning tells which it is, where nothing in it is new.
+std::string beginning(std::string line, const AXRow& row) {
+  constexpr size_t most = 80;  // bytes
+  constexpr std::string_view between = " | ";
+  const size_t end = row.whole.empty() || line.size() <= most ? line.npos : line.find(between, most);
+  return end == line.npos ? line : line.substr(0, end).append(between).append("…");
+}
+
 void write(std::string& out, const Change& change, OutlineView view) {
   constexpr std::string_view marks[] = {"  ", "- ", "+ "};
   if (!out.empty()) out += '\n';
   out += marks[static_cast<size_t>(change.kind)];
+  if (change.kind == Change::Kind::added) return AXOutline::write(out, *change.row, view);
+  std::string line;
   if (change.kind == Change::Kind::gone) {
-    out.append(view == OutlineView::text ? 0 : static_cast<size_t>(change.row->depth), ' ')
-        .append(wholeOf(*change.row));
+    line.append(view == OutlineView::text ? 0 : static_cast<size_t>(change.row->depth), ' ')
+        .append(change.row->compared());
   } else {
-    AXOutline::write(out, *change.row, view);
+    AXOutline::write(line, *change.row, view);
   }
+  out += beginning(std::move(line), *change.row);
 }
 
 /// Takes back the change of the line that is told elsewhere: a new text in place of another one of the same role.

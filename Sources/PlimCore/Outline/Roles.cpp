@@ -51,6 +51,7 @@ RoleTraits traitsOf(std::string_view role) {
       {"AXLandmarkBanner", region},
       {"AXLandmarkComplementary", region},
       {"AXLandmarkContentInfo", region},
+      {"AXBackground", region},
       {"AXLandmarkMain", border},
       {"AXWebArea", border},
       {"AXWindow", border},

@@ -31,7 +31,7 @@ void join(std::string& line, std::string_view next) {
 RowWriter::RowWriter(const OutlineStyle& style)
     : style_(style),
       most_(static_cast<size_t>(std::max<int64_t>(style.policy.agentOutlineMaxRows, 1))),
-      joins_(!PlimBrowser::names(style.at.app)) {}
+      isOwnPage_(PlimBrowser::names(style.at.app)) {}
 
 std::vector<AXRow> RowWriter::write(std::span<const AXNode* const> roots) {
   rows_.reserve(std::min<size_t>(most_, 512));
@@ -51,7 +51,7 @@ void RowWriter::visit(const AXNode& node, int depth, std::string_view said) {
   const bool branch = !inBranch_ && full();
   const size_t before = lines_;
   if (branch) inBranch_ = true;
-  const bool outside = std::exchange(inPage_, inPage_ || (joins_ && node.role == "AXWebArea"));
+  const bool outside = std::exchange(inPage_, inPage_ || (!isOwnPage_ && node.role == "AXWebArea"));
   if (!fold(node, depth)) element(node, traitsOf(node.role), depth, said);
   inPage_ = outside;
   if (!branch) return;
@@ -138,8 +138,8 @@ void RowWriter::dropLast() {
   lines_--;
 }
 
-void RowWriter::joinRow(Mark mark) {
-  if (joins_ || !style_.joinRows || counting_ || lines_ - mark.lines != rows_.size() - mark.rows) return;
+void RowWriter::joinLines(Mark mark) {
+  if (!isOwnPage_ || !style_.joinsLines || counting_ || lines_ - mark.lines != rows_.size() - mark.rows) return;
   const auto its = [&](const auto& all) { return std::span(all).subspan(mark.rows); };
   if (mark.rows >= rows_.size() || !rowLine_.join(its(rows_), its(nodes_), rows_[mark.rows])) return;
   while (rows_.size() > mark.rows + 1) dropLast();
@@ -157,7 +157,7 @@ void RowWriter::unwrap(Mark mark, std::string_view role, bool bare) {
     AXRow& outer = rows_[mark.rows];
     AXRow& inner = rows_.back();
     const std::string_view says = std::string_view(outer.text).substr(role.size());
-    const bool isNameless = !joins_ && says.starts_with(" #") && says.find(' ', 1) == says.npos;
+    const bool isNameless = isOwnPage_ && says.starts_with(" #") && says.find(' ', 1) == says.npos;
     if (!isNameless && inner.text.find(says) == std::string::npos) return;
     inner.depth = outer.depth;
     outer = std::move(inner);

@@ -39,6 +39,8 @@ class RowWriter {
   }
   bool full() const { return counting_ || rows_.size() >= most_; }
   const AXRow* last() const { return rows_.empty() ? nullptr : &rows_.back(); }
+  const AXNode* lastNode() const { return nodes_.empty() ? nullptr : nodes_.back(); }
+  bool isOwnPage() const { return isOwnPage_; }
   /// Takes the last row back when that is its text: what follows says the same and more.
   void takeBack(std::string_view text);
   struct Mark {
@@ -49,8 +51,8 @@ class RowWriter {
   /// Leaves out the row that was added at the mark when a single one follows that says all that it says. `bare`: it
   /// says nothing but its role.
   void unwrap(Mark mark, std::string_view role, bool bare);
-  /// Makes one line of a row of a page that was added at the mark, with what is in it.
-  void joinRow(Mark mark);
+  /// Makes one line of an element of a page that was added at the mark, with what is in it, where `RowLine` does.
+  void joinLines(Mark mark);
 
   virtual void element(const AXNode& node, RoleTraits traits, int depth, std::string_view said) = 0;
   /// Whether the texts of such elements of a page of a desktop's browser flow in a line with others.
@@ -79,7 +81,7 @@ class RowWriter {
   void visitFlowing(const AXNode& node, int depth, std::string_view said);
 
   const size_t most_;
-  const bool joins_;  ///< the agents' own browser gives whole lines
+  const bool isOwnPage_;  ///< of the agents' own browser, which gives whole lines
   std::vector<AXRow> rows_;
   std::vector<const AXNode*> nodes_;  ///< of the rows
   RowLine rowLine_;

@@ -21,6 +21,7 @@ enum class Deed {
   moves,     ///< the pointer, or holds something down
   chooses,   ///< from a list of windows, which shows until they let go of a key
   uses,      ///< a window, with any of these but `moves`
+  presses,   ///< a key or button of this computer's own devices, as no program does
   returns,   ///< to work after a rest
   // Agents.
   works,  ///< in an application of the screen

@@ -37,6 +37,8 @@ SessionCore::SessionCore(Arbiter arbiter, Services services)
 
 SessionCore::~SessionCore() = default;
 
+bool SessionCore::Request::isAtScreen() const { return surfaceOf(action, workplace()) == AgentSurface::screen; }
+
 Admission SessionCore::submit(const Request& request) {
   const Base::Moment::Keeping keeping;
   return carryOut(request).admission;
@@ -100,8 +102,7 @@ std::optional<Admission> SessionCore::refusal(const Request& request) {
   const Actor& by = request.by;
   if (!by.isAgent()) return std::nullopt;
   const std::optional<std::string>& workplace = request.workplace();
-  const bool isTyped =
-      surfaceOf(action, workplace) == AgentSurface::screen && services_.sink.terminalOf(action, workplace);
+  const bool isTyped = request.isAtScreen() && services_.sink.terminalOf(action, workplace);
   const AgentSettings fresh = settings();
   constexpr double later = std::numeric_limits<double>::infinity();  // the person uses the computer no more
   Base::Monitor::Hold hold(monitor_);
@@ -225,8 +226,7 @@ bool SessionCore::isWhereAsked(const Request& request, const Yes& yes) {
 std::shared_ptr<ShellJob> SessionCore::performUnless(const std::stop_token& stopped, const Request& request,
                                                      bool quietly, const std::optional<Yes>& yes) {
   const Base::StoppingAlsoWith stopping(stopped);
-  const bool isAtScreen = surfaceOf(request.action, request.workplace()) == AgentSurface::screen;
-  const std::shared_ptr<const void> working = isAtScreen ? services_.activity.begin(Deed::works) : nullptr;
+  const std::shared_ptr<const void> working = request.isAtScreen() ? services_.activity.begin(Deed::works) : nullptr;
   std::shared_ptr<ShellJob> job;
   try {
     job = perform(request, quietly, yes);
@@ -245,7 +245,7 @@ class SessionCore::InApp {
   /// Throws FocusChanged when its keys would go into a window that is not the agent's.
   InApp(SessionCore& core, const Request& request) : core_(core), action_(request.action) {
     const std::optional<std::string> by = request.by.identity(), app = request.workplace();
-    if (!by || !app || surfaceOf(action_, app) != AgentSurface::screen) return;
+    if (!by || !app || !request.isAtScreen()) return;
     place_ = {*by, *app};
     core_.services_.sink.agentComes(*app);
     step_ = {.began = core_.services_.clock.now(),
@@ -304,8 +304,8 @@ std::shared_ptr<ShellJob> SessionCore::perform(const Request& request, bool quie
   }
   const KeyMeaning meaning = request.meaning();
   // Before and after, as a text can lead from field to field, and as half of it may go in.
-  const bool pastes = request.by.isAgent() && surfaceOf(given, request.workplace()) == AgentSurface::screen &&
-                      mayPaste(given, meaning) && sink.pastesHidden(given, meaning);
+  const bool pastes =
+      request.by.isAgent() && request.isAtScreen() && mayPaste(given, meaning) && sink.pastesHidden(given, meaning);
   // Work in a terminal goes on.
   const bool hides = (conceals || pastes) && !sink.terminalOf(given, request.workplace());
   auto hide = [&] {
@@ -347,7 +347,7 @@ SessionCore::Decision SessionCore::decide(const Request& request, const std::opt
   if (by.isAgent() && services_.settings) fresh = services_.settings();
   std::optional<int64_t> terminal;
   std::optional<std::string> started;
-  if (by.isAgent() && surfaceOf(action, workplace) == AgentSurface::screen) {
+  if (by.isAgent() && request.isAtScreen()) {
     terminal = services_.sink.terminalOf(action, workplace);
     started = services_.sink.startedBy(action);
   }
@@ -378,7 +378,7 @@ SessionCore::Decision SessionCore::decide(const Request& request, const std::opt
   const bool runs = decision.admission.allows() || (decision.needsYes() && yes && yes->covers(decision));
   if (terminal && runs) terminals_.insert(*terminal);
   const std::optional<std::string> identity = by.identity();
-  if ((runs || decision.needsYes()) && identity && surfaceOf(action, workplace) == AgentSurface::screen) {
+  if ((runs || decision.needsYes()) && identity && request.isAtScreen()) {
     auto busy = runs ? screen_.take(*identity, by.name(), now, policy_) : screen_.busy(*identity, now, policy_);
     if (busy) decision.admission = {Admission::ScreenBusy{busy->name, busy->freeIn}};
   }

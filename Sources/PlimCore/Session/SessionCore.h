@@ -60,6 +60,7 @@ class SessionCore {
     /// The application in which it acts, as far as anybody knows.
     const std::optional<std::string>& workplace() const { return app ? app : inApp; }
     KeyMeaning meaning() const { return chosen ? chosen->meaning() : meaningOf(action); }
+    bool isAtScreen() const;
   };
 
   struct ShellAnswer {

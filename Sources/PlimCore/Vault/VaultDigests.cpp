@@ -5,11 +5,16 @@
 #include "Base/Random.h"
 #include "Base/Text/Text.h"
 #include "PlimCore/Secrets/PasswordStrength.h"
+#include "PlimCore/Settings/HostPolicy.h"
 
 namespace PlimCore {
 
 VaultDigests::VaultDigests(size_t minChars, size_t noteWordMin)
     : minChars(minChars), noteWordMin(noteWordMin), salt_(Base::randomNumber()) {}
+
+VaultDigests::VaultDigests(const HostPolicy& policy)
+    : VaultDigests(static_cast<size_t>(policy.vaultDigestMinChars), static_cast<size_t>(policy.vaultNoteWordMinChars)) {
+}
 
 void VaultDigests::set(const std::string& key, const std::vector<std::string>& values) {
   Known its;

@@ -15,6 +15,8 @@
 
 namespace PlimCore {
 
+struct HostPolicy;
+
 /// Finds the vault's values in texts without holding one: it knows of each only what KnownTexts does. Values that could
 /// be guessed are known, but not looked for: whoever wrote guesses would read which one is covered. Any thread may
 /// call.
@@ -22,6 +24,7 @@ class VaultDigests {
  public:
   /// Texts of fewer than `minChars` characters are never known; `noteWordMin` is the shortest word of a note that is.
   VaultDigests(size_t minChars, size_t noteWordMin);
+  explicit VaultDigests(const HostPolicy& policy);
 
   /// Replaces what is known under a key.
   void set(const std::string& key, const std::vector<std::string>& values);

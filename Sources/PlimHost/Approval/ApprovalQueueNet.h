@@ -32,8 +32,6 @@ class ApprovalQueueNet : public PlimMCP::ApprovalQueue {
  private:
   using Network = PlimMCP::QueuedTicket::Network;
 
-  /// The settings when exchanges about earlier asks may go out.
-  std::optional<ApprovalQueueSettings> active() const;
   std::optional<QueueLine::Reply> send(const ApprovalQueueSettings& settings, const std::string& path,
                                        std::optional<std::string> body = {}) const;
   std::optional<PlimMCP::QueuedPost> postNetwork(const ApprovalQueueSettings& settings,
@@ -43,7 +41,6 @@ class ApprovalQueueNet : public PlimMCP::ApprovalQueue {
                                                 const std::optional<PlimMCP::QueuedTicket>& ticket, bool mayCount);
   PlimMCP::QueuedVerdict verdict(const ApprovalQueueSettings& settings, const Network& ask,
                                  const std::optional<std::string>& requestID);
-  void observeEnd(const std::optional<std::string>& requestID, const QueueLine::Reply& reply) const;
   std::optional<PlimMCP::PersonTicket> personSend(Base::JSON::Object fields);
 
   QueueLine line_;

@@ -33,6 +33,11 @@ std::optional<ApprovalQueueSettings> QueueLine::settings() const {
   }
 }
 
+std::optional<ApprovalQueueSettings> QueueLine::active(bool toPerson) const {
+  std::optional<ApprovalQueueSettings> now = settings();
+  return now && !isHalted(*now, toPerson ? now->human : "") ? now : std::nullopt;
+}
+
 bool QueueLine::isHalted(const ApprovalQueueSettings& settings, const std::string& person) const {
   Base::Monitor::Hold hold(monitor_);
   return std::any_of(halted_.begin(), halted_.end(), [&](const Halt& halt) {
@@ -95,6 +100,17 @@ void QueueLine::unanswered(const std::string& name, const std::string& line) con
     if (!unanswered_.insert(name).second) return;
   }
   log(line);
+}
+
+void QueueLine::logNotWithdrawn(const std::string& ask, const Reply& reply) const {
+  log("ask " + ask + " not withdrawn: " + std::to_string(reply.status) + " " +
+      PlimMCP::ApprovalWire::errorName(reply.body).value_or(""));
+}
+
+void QueueLine::observeEnd(const std::optional<std::string>& requestID, PlimMCP::ApprovalObservation::Route route,
+                           const Reply& reply) const {
+  const auto end = PlimMCP::ApprovalObservation::terminal(route, reply);
+  if (requestID && end) services_.observe(*requestID, route, *end);
 }
 
 void QueueLine::pause() const { Base::pause(services_.clock, services_.policy.agentQueueSendWait); }

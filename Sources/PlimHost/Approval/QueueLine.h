@@ -53,6 +53,8 @@ class QueueLine {
 
   /// Read afresh each time; missing when the queue is off or its file cannot be used.
   std::optional<ApprovalQueueSettings> settings() const;
+  /// The same where asks may go out, and to the person too if it is one `toPerson`.
+  std::optional<ApprovalQueueSettings> active(bool toPerson = false) const;
   /// Nothing goes out any more; with `person`, no new asks to them.
   bool isHalted(const ApprovalQueueSettings& settings, const std::string& person = {}) const;
   /// Stops all exchanges, or with `person` the asks to them.
@@ -68,6 +70,10 @@ class QueueLine {
   /// Logs why a request got no reply: once until it gets one, as a seat is asked several times a second.
   void unanswered(const std::string& name, const std::string& line) const;
   void log(const std::string& line) const { services_.log("queue: " + line); }
+  void logNotWithdrawn(const std::string& ask, const Reply& reply) const;
+  /// Tells whoever watches the asks when the reply ends one of them.
+  void observeEnd(const std::optional<std::string>& requestID, PlimMCP::ApprovalObservation::Route route,
+                  const Reply& reply) const;
   const Services& services() const { return services_; }
 
  private:

@@ -31,11 +31,6 @@ std::optional<Reply> SeatRoute::send(const ApprovalQueueSettings& settings, cons
   return reply && isTrusted() ? reply : std::nullopt;  // somebody else may have taken the port in between
 }
 
-void SeatRoute::observeEnd(const std::optional<std::string>& requestID, const Reply& reply) const {
-  std::optional<ApprovalObservation::Evidence> end = ApprovalObservation::terminal(Route::seat, reply);
-  if (requestID && end) line_.services().observe(*requestID, Route::seat, *end);
-}
-
 std::optional<QueuedPost> SeatRoute::post(const ApprovalQueueSettings& settings, const QueueSeat::Door& door,
                                           const Wire::Letter& letter, const std::string& requestID) {
   const int64_t tries = line_.services().policy.agentQueueSendTries;
@@ -71,7 +66,7 @@ QueuedPost SeatRoute::earlierYes(const ApprovalQueueSettings& settings, const Qu
   const std::string& id = std::get<Seat>(ticket.place).id;
   std::optional<Reply> reply = send(settings, door, "GET", "asks/" + id);
   if (!reply || Wire::isAboutAnother(*reply, "id", id)) return QueuedPost::asked(ticket);
-  observeEnd(requestID, *reply);
+  line_.observeEnd(requestID, Route::seat, *reply);
   Wire::SeatRead read = Wire::seatRead(*reply);
   return read.reused && read.verdict == QueuedVerdict::yes ? QueuedPost::reused() : QueuedPost::asked(ticket);
 }
@@ -94,7 +89,7 @@ QueuedVerdict SeatRoute::verdict(const ApprovalQueueSettings& settings, const Se
   if (door.state != QueueSeat::Door::State::open) return QueuedVerdict::waiting;
   std::optional<Reply> reply = send(settings, door, "GET", "asks/" + ask.id);
   if (!reply || Wire::isAboutAnother(*reply, "id", ask.id)) return QueuedVerdict::waiting;
-  observeEnd(requestID, *reply);
+  line_.observeEnd(requestID, Route::seat, *reply);
   if (line_.refusesAll(settings, *reply, false)) return QueuedVerdict::over;
   Wire::SeatRead read = Wire::seatRead(*reply);
   if (read.forgotten) return askAgain(settings, door, ask, requestID);
@@ -128,13 +123,9 @@ void SeatRoute::withdraw(const ApprovalQueueSettings& settings, const QueueSeat:
     if (sent > 1) line_.pause();
     std::optional<Reply> reply = send(settings, door, "POST", "asks/" + it.id + "/withdraw", body);
     if (!reply) continue;
-    observeEnd(it.requestID, *reply);
+    line_.observeEnd(it.requestID, Route::seat, *reply);
     if (reply->status == 200 || line_.refusesAll(settings, *reply, false)) return;
-    if (Wire::then(*reply) != Wire::Then::retry) {
-      line_.log("ask " + it.id + " not withdrawn: " + std::to_string(reply->status) + " " +
-                Wire::errorName(reply->body).value_or(""));
-      return;
-    }
+    if (Wire::then(*reply) != Wire::Then::retry) return line_.logNotWithdrawn(it.id, *reply);
   }
   line_.log("ask " + it.id + " not withdrawn after " + std::to_string(it.tries) + " tries");
 }

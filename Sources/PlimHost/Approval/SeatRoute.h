@@ -46,7 +46,6 @@ class SeatRoute {
   PlimMCP::QueuedVerdict askAgain(const ApprovalQueueSettings& settings, const QueueSeat::Door& door, const Seat& ask,
                                   const std::optional<std::string>& requestID);
   void withdraw(const ApprovalQueueSettings& settings, const QueueSeat::Door& door, const Withdrawal& withdrawal);
-  void observeEnd(const std::optional<std::string>& requestID, const QueueLine::Reply& reply) const;
 
   QueueLine& line_;
   Base::Tasks givingUp_{"withdraw ask"};

@@ -57,9 +57,8 @@ class Vault {
     });
     if (std::ranges::none_of(Guards::loosenedBy(device.key, nullptr), Guards::concernsVault)) return;
     attempt("What it changed in the vault", [&] {
-      const auto digests = std::make_shared<PlimCore::VaultDigests>(size_t(outside_.settings.vaultDigestMinChars),
-                                                                    size_t(outside_.settings.vaultNoteWordMinChars));
-      store = vaultStore({keychain_, [this] { return shared; }}, digests);
+      store = vaultStore({keychain_, [this] { return shared; }},
+                         std::make_shared<PlimCore::VaultDigests>(outside_.settings));
       items = store->items();
     });
   }

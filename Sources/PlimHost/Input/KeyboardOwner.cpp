@@ -15,6 +15,7 @@ namespace plim_host {
 namespace {
 
 using Desktop::Window;
+using PlimCore::Deed;
 
 // In seconds.
 constexpr double nextLook = 0.02;
@@ -68,7 +69,8 @@ void KeyboardOwner::check() {
     bool isPersons, isOwn;
     {
       Base::Monitor::Hold hold(monitor_);
-      isPersons = open_ && !open_->agent && clock_.now() < touched_ + spans.forgotten;
+      const double touched = std::max({began_, lastPress(), activity_.last({Deed::moves})});
+      isPersons = open_ && !open_->agent && activity_.now() < touched + spans.forgotten;
       isOwn = open_ && open_->agent == who && (!meant || !its || its->id == meant->app);
     }
     if (isPersons || (!isOwn && !closeMenus())) {
@@ -106,16 +108,16 @@ void KeyboardOwner::keepToWindow(const Aim& meant, const Desktop::Keyboard& now)
   if (!isFirst && course.window != now.window) Base::pause(Base::monotonicClock(), spans.unheard);
   {
     Base::Monitor::Hold hold(monitor_);
-    if (isFirst && agentNow() && pressed_ > clock_.now() - spans.firstKey) {
+    if (isFirst && agentNow() && lastPress() > activity_.now() - spans.firstKey) {
       throw PlimCore::PersonActive("has the keyboard now");
     }
-    if (!isFirst && course.window != now.window && pressed_ >= course.looked) {
+    if (!isFirst && course.window != now.window && lastPress() >= course.looked) {
       throw PlimCore::FocusChanged(meant.app, meant.app, course.typed);
     }
   }
   if (!isFirst && course.window != now.window && meant.otherWindow) meant.otherWindow();
   course.window = now.window;
-  course.looked = clock_.now();
+  course.looked = activity_.now();
   course.keys = now;
 }
 
@@ -171,7 +173,7 @@ std::vector<Window> KeyboardOwner::look() {
   }
   const bool isKnown =
       open_ && std::ranges::any_of(open_->windows, [&](uint32_t each) { return numbers.contains(each); });
-  if (!isKnown) open_ = {{}, step_ && step_->at > pressed_ ? std::optional(step_->agent) : std::nullopt};
+  if (!isKnown) open_ = {{}, step_ && step_->at > lastPress() ? std::optional(step_->agent) : std::nullopt};
   open_->windows = numbers;  // one leads to the next
   return menus;
 }
@@ -179,7 +181,7 @@ std::vector<Window> KeyboardOwner::look() {
 void KeyboardOwner::noteStep(const std::string& agent) {
   {
     Base::Monitor::Hold hold(monitor_);
-    step_ = {agent, clock_.now()};
+    step_ = {agent, activity_.now()};
     if (std::exchange(isWatching_, true)) return;
   }
   // A menu comes up a while after the step, and whose it is has to be known before the person's next key.
@@ -190,7 +192,7 @@ void KeyboardOwner::noteStep(const std::string& agent) {
 
 bool KeyboardOwner::staysWatching() {
   Base::Monitor::Hold hold(monitor_);
-  return isWatching_ = clock_.now() < step_->at + spans.step;
+  return isWatching_ = activity_.now() < step_->at + spans.step;
 }
 
 void KeyboardOwner::keepComposed() {
@@ -201,14 +203,12 @@ void KeyboardOwner::keepComposed() {
   input_.keepComposed();
 }
 
+double KeyboardOwner::lastPress() const { return activity_.last({Deed::writes, Deed::confirms, Deed::picks}); }
+
 void KeyboardOwner::personDid(PlimCore::HandUse what) {
-  using PlimCore::HandUse;
+  if (what == Deed::moves || what == Deed::picks) return;
   {
     Base::Monitor::Hold hold(monitor_);
-    touched_ = clock_.now();
-    if (what == HandUse::moves) return;
-    pressed_ = touched_;
-    if (what == HandUse::picks) return;
     mayCompose_ = true;
     if (!open_ || !open_->agent) return;
     open_->agent.reset();

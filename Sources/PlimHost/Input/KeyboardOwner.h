@@ -43,8 +43,8 @@ class KeyboardOwner {
 
   /// All live longer.
   KeyboardOwner(Desktop::Windows& windows, Desktop::Apps& apps, Desktop::Input& input,
-                const Base::Clock& clock = Base::monotonicClock())
-      : windows_(windows), apps_(apps), input_(input), clock_(clock) {}
+                const PlimCore::Activity& activity)
+      : windows_(windows), apps_(apps), input_(input), activity_(activity) {}
 
   /// To be asked before each piece of what is sent. Throws a PlimCore::AgentError when it would go elsewhere than it is
   /// meant to, and when agents are stopped. Menus that other agents left open, or that the person has forgotten, close.
@@ -66,7 +66,7 @@ class KeyboardOwner {
   /// Before a text goes into the field with the keyboard: a syllable that the person has left unfinished there stays.
   void keepComposed();
 
-  /// The person's first key closes what an agent left open.
+  /// The person's first key closes what an agent left open. Note it in the book of who did what before.
   void personDid(PlimCore::HandUse what);
   /// The same before keys that this program sends for the person, so that none goes in there.
   void makeWay();
@@ -86,17 +86,17 @@ class KeyboardOwner {
   void noteStep(const std::string& agent);
   bool staysWatching();
   bool isAgentsOpen() const;
+  double lastPress() const;
   std::string nameOf(const Desktop::Window& menu) const;
 
   Desktop::Windows& windows_;
   Desktop::Apps& apps_;
   Desktop::Input& input_;
-  const Base::Clock& clock_;
+  const PlimCore::Activity& activity_;
+  const double began_ = activity_.now();
   mutable Base::Monitor monitor_;
   std::optional<Step> step_ GUARDED_BY(monitor_);  ///< the last in which an agent may have opened something
   std::optional<Open> open_ GUARDED_BY(monitor_);
-  double pressed_ GUARDED_BY(monitor_) = -1e9;  ///< by the person
-  double touched_ GUARDED_BY(monitor_) = clock_.now();
   bool mayCompose_ GUARDED_BY(monitor_) = false;  ///< they pressed a key since that was last taken care of
   bool isWatching_ GUARDED_BY(monitor_) = false;
   Base::Tasks looking_{"plim.menus"};  // ends first

@@ -63,7 +63,8 @@ int openVaultInTerminal() {
   System::KeychainKeys& keys = System::KeychainKeys::own();
   if (!keys.share() && !keys.share()) {  // the first one may just have brought it
     fmt::print(stderr,
-               "The desktop's keyring is not open, so its key cannot go there. Open the vault in plim's panel.\n");
+               "The desktop has no open keyring in which plim could find the vault's key. Open the keyring first, or "
+               "the vault in plim's panel.\n");
     return 1;
   }
   fmt::print("The desktop's keyring has the vault's key. If plim runs, it reads the vault within seconds.\n");

@@ -41,7 +41,9 @@ void AXReader::requireTrust() const {
 void AXReader::untilTold(const std::function<void()>& look) const {
   constexpr double patience = 3, step = 0.05;
   if (!Base::within(patience, step, [&] { return accessibility().isTold(look); })) {
-    throw AXFailure::refused("reading what has the keyboard, so nothing was done", Desktop::Code::noAnswer);
+    throw AXFailure(
+        "the app did not answer, so nobody knows what this would do there, and nothing was done; it is busy: try again "
+        "in a moment");
   }
 }
 

@@ -11,40 +11,13 @@
 #include "PlimCore/Shared/Errors.h"
 #include "PlimHost/Reader/AXReader.h"
 #include "PlimHost/Reader/FocusedField.h"
+#include "PlimHost/Reader/OpenPages.h"
 #include "PlimHost/Reader/Surroundings.h"
 
 namespace plim_host {
 namespace {
 
 using PlimCore::Action;
-
-/// Pages of the web, and of the browser's own those that show where the person was and how things look. In all others
-/// something that they keep lies a press away, or a page, an extension or a server gets more than it had.
-bool isOpenPage(std::string_view page) {
-  static const Base::Pattern open(
-      "^((view-source:)?(https?:|file:|data:|blob:http)|about:(blank|srcdoc|home|newtab|privatebrowsing|downloads)\\b|"
-      // How browsers show documents.
-      "resource://pdf\\.js/|chrome-extension://mhjfbmdgcfjbbpaeojofohoefgiehjai/|"
-      "[a-z]+://(newtab|new-tab-page|new-tab-page-third-party|history|downloads|print|"
-      "settings/(appearance|languages)|(omnibox-popup|tab-search)\\.top-chrome)([/?#]|$)|"
-      "about:preferences#(appearance|languages)$|chrome://browser/content/sidebar/sidebar-history\\.html)");
-  return open.isIn(page);
-}
-
-/// The same for a window that is a page itself, as those of one browser are.
-bool isOpenWindow(std::string_view page) {
-  return page.empty() || page == "chrome://browser/content/browser.xhtml" ||
-         page == "chrome://browser/content/places/places.xhtml";  // the history
-}
-
-/// What a browser shows over its window to tell or ask the person something, by what it calls the parts: agents press
-/// there only where a page itself speaks, or what it gave is told.
-bool isClosedBox(const std::vector<std::string>& parts) {
-  constexpr std::string_view open[] = {"JavaScript", "titleIcon", "DownloadBubble", "print-button"};
-  return !parts.empty() && std::ranges::none_of(parts, [&](std::string_view part) {
-    return std::ranges::any_of(open, [&](std::string_view each) { return part.starts_with(each); });
-  });
-}
 
 /// An address that is a script, also behind the name of its bookmark, as the address bar writes it.
 bool holdsScript(std::string_view text) {

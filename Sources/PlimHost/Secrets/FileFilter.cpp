@@ -20,10 +20,7 @@ RuleFilter::Parts completed(RuleFilter::Parts parts, const Policy& policy) {
     parts.store = std::make_shared<ReadOnceStore>(empty);
   }
   if (!parts.seen) parts.seen = std::make_shared<SeenSecrets>(static_cast<size_t>(policy.agentSecretsKept));
-  if (!parts.digests) {
-    parts.digests = std::make_shared<VaultDigests>(static_cast<size_t>(policy.vaultDigestMinChars),
-                                                   static_cast<size_t>(policy.vaultNoteWordMinChars));
-  }
+  if (!parts.digests) parts.digests = std::make_shared<VaultDigests>(policy);
   if (!parts.gate)
     parts.gate = std::make_shared<VaultGate>(policy.vaultLockOn, policy.vaultLockIdle, Base::bootClock());
   if (!parts.uses)

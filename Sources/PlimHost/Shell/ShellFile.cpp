@@ -71,7 +71,7 @@ int command(const std::vector<std::string>& arguments) {
   }
   ShellSettings settings = load();
   fmt::print("local door: {}, remote door: {}\n", Base::textOf(settings.local), Base::textOf(settings.remote));
-  fmt::print("allowed: {}  (edit {})\n", settings.commands.empty() ? "nothing" : Base::joined(settings.commands, ", "),
+  fmt::print("your list: {}  (edit {})\n", settings.commands.empty() ? "empty" : Base::joined(settings.commands, ", "),
              file().path().string());
   if (settings.local == ShellMode::all || settings.remote == ShellMode::all) {
     fmt::print("WARNING: all means an agent can run any command as you, without asking.\n");

@@ -36,7 +36,7 @@ bool isOn(const std::string& key, bool standard) {
 
 Base::JSONFile<Choices> file() { return PlimCore::PlimFolder::file<Choices>("vault.json"); }
 
-std::string place() { return choice("place").value_or("mac"); }
+std::string place() { return choice("place").value_or(here); }
 
 Lock lock(const PlimCore::Policy& policy) {
   const std::string chosen = readable("lock").value_or("");

@@ -15,7 +15,9 @@ namespace plim_host::VaultFile {
 
 Base::JSONFile<std::map<std::string, std::string>> file();
 
-/// The id of the place where the vault lies. Throws when the file cannot be read.
+/// The ids of the places where the vault can lie.
+constexpr const char *here = "mac", *shared = "plim", *input = "vault-input";
+/// That of the place where it lies. Throws when the file cannot be read.
 std::string place();
 
 struct Lock {

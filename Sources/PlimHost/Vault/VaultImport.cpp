@@ -161,9 +161,7 @@ int command(const std::vector<std::string>& arguments) {
     const System::HTTPS::Client web(outside.authorities);
     const auto keychain = keychainInTerminal();
     const auto shared = [&] { return E2EVault{outside.settings, web, keychain, std::nullopt}.store(); };
-    const auto digests = std::make_shared<PlimCore::VaultDigests>(size_t(outside.settings.vaultDigestMinChars),
-                                                                  size_t(outside.settings.vaultNoteWordMinChars));
-    const auto vault = vaultStore({keychain, shared}, digests);
+    const auto vault = vaultStore({keychain, shared}, std::make_shared<PlimCore::VaultDigests>(outside.settings));
     run(arguments[1],
         {*vault, outside.settings, [] { return confirmInTerminal(PlimWords::phrase("이 항목들을 금고에 넣어요")); },
          [](const std::string& line) { fmt::print("{}\n", line); }, leavesNotes});

@@ -62,7 +62,7 @@ class LateInputVault : public SecretStore, public PlimCore::SecretCreationStore 
 /// The separate vault for what agents have the person type, when it is registered or the person chose it.
 void addInput(std::vector<Place>& places, const std::string& chosen) {
   using PlimVault::PinnedKeychain::Failure;
-  const std::string id = "vault-input";
+  const std::string id = VaultFile::input;
   const Phrase title = phrase("독립 입력 금고");
   std::exception_ptr why = std::make_exception_ptr(Failure(Failure::Kind::changed));
   try {
@@ -87,7 +87,7 @@ void addInput(std::vector<Place>& places, const std::string& chosen) {
 
 /// The vault that devices share, when there is one or the person chose it.
 void addShared(std::vector<Place>& places, const VaultSources& sources, const std::string& chosen) {
-  const std::string id = "plim";
+  const std::string id = VaultFile::shared;
   const Phrase title = phrase("plim 금고");
   std::string why = "this host has none";
   try {
@@ -103,7 +103,7 @@ void addShared(std::vector<Place>& places, const VaultSources& sources, const st
 
 std::shared_ptr<PlimCore::SwitchStore> vaultStore(const VaultSources& sources,
                                                   const std::shared_ptr<PlimCore::VaultDigests>& digests) {
-  std::vector<Place> places = {{"mac", phrase("이 Mac"), std::make_shared<KeychainStore>(sources.keychain)}};
+  std::vector<Place> places = {{VaultFile::here, phrase("이 Mac"), std::make_shared<KeychainStore>(sources.keychain)}};
   std::string chosen = "vault.json";  // an id of its own while the file tells none
   try {
     chosen = VaultFile::place();

@@ -57,6 +57,8 @@ class CardDesk {
     Way way = Way::timedOut;
     Tap tap = {};           ///< when it was answered
     bool wasShown = false;  ///< at any time
+
+    std::optional<Tap> answer() const { return way == Way::answered ? std::optional(tap) : std::nullopt; }
   };
 
   /// How a card is asked.

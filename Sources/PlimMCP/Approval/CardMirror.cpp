@@ -29,18 +29,15 @@ std::optional<size_t> leftForWhy(const std::string& what, const std::string& cha
   return mostCharacters - used;
 }
 
-std::string textOf(const Handoff::Source::AgentKey& key, Lang lang) {
-  std::vector<std::string> reach;
-  for (const std::string& each : key.reach.collections) reach.push_back(say(phrase("모음 %@", each), lang));
-  for (const std::string& each : key.reach.items) reach.push_back(say(phrase("항목 %@", each), lang));
-  if (key.reach.names) reach.push_back(say(phrase("모든 이름 보기"), lang));
-  return "agent-key:" + key.agent + (reach.empty() ? "" : "(" + Base::joined(reach, ", ") + ")");
-}
-
+/// With what a new key would reach.
 std::string textOf(const Handoff::Source& source, Lang lang) {
-  if (auto* vault = std::get_if<Handoff::Source::Vault>(&source.value)) return "vault:" + vault->name;
-  if (auto* key = std::get_if<Handoff::Source::AgentKey>(&source.value)) return textOf(*key, lang);
-  return std::get<Handoff::Address>(source.value).text();
+  const auto* key = std::get_if<Handoff::Source::AgentKey>(&source.value);
+  if (!key) return source.text();
+  std::vector<std::string> reach;
+  for (const std::string& each : key->reach.collections) reach.push_back(say(phrase("모음 %@", each), lang));
+  for (const std::string& each : key->reach.items) reach.push_back(say(phrase("항목 %@", each), lang));
+  if (key->reach.names) reach.push_back(say(phrase("모든 이름 보기"), lang));
+  return source.text() + (reach.empty() ? "" : "(" + Base::joined(reach, ", ") + ")");
 }
 
 /// What a hand-off is called and what it changes.

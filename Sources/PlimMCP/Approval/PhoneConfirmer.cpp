@@ -173,7 +173,6 @@ bool PhoneConfirmer::wait(Hold& hold, Pending& pending, double until) {
 void PhoneConfirmer::decide(const Step& step, const Open& open, Pending& pending) {
   const Card& card = open.card;
   if (std::optional<Tap> byRule = standingYes(card)) {
-    services_.desk.withdraw(card.id);
     settle(step, card, pending, byRule, true);
     return;
   }
@@ -191,9 +190,8 @@ void PhoneConfirmer::decide(const Step& step, const Open& open, Pending& pending
   const std::optional<CardDesk::End> end = show(open);
   if (!end) return;  // the host ends, and all that waits with it
   pending.unseen = end->way == CardDesk::End::Way::unseen;
-  std::optional<Tap> answer;
   pending.withdrawn = end->way == CardDesk::End::Way::withdrawn;
-  if (end->way == CardDesk::End::Way::answered) answer = end->tap;
+  std::optional<Tap> answer = end->answer();
   const std::string name = "confirm " + std::to_string(card.id);
   if (!answer) {
     if (beside) beside->end();
@@ -362,14 +360,12 @@ void PhoneConfirmer::settlePick(const std::string& key, const Open& open, const 
   std::optional<Beside> beside;
   if (open.elsewhere) beside.emplace([&](std::stop_token ended) { offerChoice(card, ended, side); });
   std::optional<Tap> answer = standingYes(card);
-  if (answer) {
-    services_.desk.withdraw(card.id);
-  } else {
+  if (!answer) {
     const std::optional<CardDesk::End> end = show(open);
     if (!end) return;  // the host ends, and all that waits with it
     pending->unseen = end->way == CardDesk::End::Way::unseen;
     pending->withdrawn = end->way == CardDesk::End::Way::withdrawn;
-    if (end->way == CardDesk::End::Way::answered) answer = end->tap;
+    answer = end->answer();
     if (!pending->unseen && !pending->withdrawn) record(card, answer);
   }
   if (!answer) {
@@ -440,9 +436,7 @@ void PhoneConfirmer::end(const std::function<bool(const PlimCore::Actor& agent)>
 std::optional<PhoneConfirmer::Tap> PhoneConfirmer::ask(Card card, double wait) {
   const Open opened = open(std::move(card), {.life = wait, .later = true});
   std::optional<Tap> byRule = standingYes(opened.card);
-  if (!byRule) return answerTo(opened);
-  services_.desk.withdraw(opened.card.id);
-  return byRule;
+  return byRule ? byRule : answerTo(opened);
 }
 
 std::optional<PhoneConfirmer::Tap> PhoneConfirmer::askSecureInput(Card card, double wait) {
@@ -461,10 +455,8 @@ std::optional<PhoneConfirmer::Tap> PhoneConfirmer::answerTo(const Open& open) {
   }
   // Whoever asked needs no answer any more, as when the person finished a tab by hand: nobody let it run out.
   if (end.way == Way::withdrawn) return std::nullopt;
-  std::optional<Tap> answer;
-  if (end.way == Way::answered) answer = end.tap;
-  record(open.card, answer);
-  return answer;
+  record(open.card, end.answer());
+  return end.answer();
 }
 
 // Cards and their answers.
@@ -500,7 +492,7 @@ std::optional<PlimCore::AutoApproval> PhoneConfirmer::standingMode(const Card& c
   return PlimCore::AutoApprove::takes(card.auto_->need, mode, faceID) ? std::optional(mode) : std::nullopt;
 }
 
-/// The answer that the person's standing approval gives, already in the history.
+/// The answer that the person's standing approval gives, already in the history. The card is gone then.
 std::optional<PhoneConfirmer::Tap> PhoneConfirmer::standingYes(const Card& card) {
   std::optional<PlimCore::AutoApproval> mode = standingMode(card);
   if (!mode) return std::nullopt;
@@ -508,6 +500,7 @@ std::optional<PhoneConfirmer::Tap> PhoneConfirmer::standingYes(const Card& card)
   record(card, answer, true);
   services_.log("card " + std::to_string(card.id) + ": auto-approved (" + std::string(Base::textOf(*mode)) + ") as " +
                 say(card.buttons[card.auto_->button], PlimWords::Lang::en) + ": " + inLog(card));
+  services_.desk.withdraw(card.id);
   return answer;
 }
 

@@ -36,6 +36,8 @@ struct Source {
   };
 
   std::variant<Vault, AgentKey, Address> value;
+
+  std::string text() const;
   bool operator==(const Source&) const = default;
 };
 

@@ -19,12 +19,6 @@ const Address& keychainSide(const Request& request) {
   return to ? *to : std::get<Address>(request.source.value);
 }
 
-std::string textOf(const Source& source) {
-  if (auto* vault = std::get_if<Source::Vault>(&source.value)) return "vault:" + vault->name;
-  if (auto* key = std::get_if<Source::AgentKey>(&source.value)) return "agent-key:" + key->agent;
-  return std::get<Address>(source.value).text();
-}
-
 /// One move, check by check, in the order in which callers hear of them.
 class Checks {
  public:
@@ -136,7 +130,7 @@ HTTPResponse move(const JSON::Object& body, const HandoffKey& by, Handoffs& hand
   Request& request = std::get<Request>(read);
   if (Refusal refusal = Checks(request, by, handoffs).refusal()) return *refusal;
   if (body.isTrue("dry_run")) return tried(request.to);
-  std::string from = textOf(request.source);
+  std::string from = request.source.text();
   std::vector<std::string> keptFor;
   if (const auto* vault = std::get_if<Source::Vault>(&request.source.value)) {
     try {

@@ -156,6 +156,7 @@ ToolResult opened(const CoreRunner& runner, const JSON& root, const Look& look) 
 
   const AXSnapshot& snapshot = *element->snapshot;
   PlimCore::OutlineStyle style{runner.policy, runner.filter, snapshot.place(), look.view, false};
+  style.joinsLines = element->node->role != "AXRow";  // what was cut in its line is wanted whole
   std::optional<std::vector<AXRow>> rows;
   if (element->node->role == PlimCore::OutlineSection::heading) {
     rows = PlimCore::OutlineSection::rows(snapshot.root, id->handle, style);

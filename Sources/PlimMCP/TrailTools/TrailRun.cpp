@@ -204,8 +204,8 @@ ToolResult answer(const PlimTrails::TrailResult& result, const std::string& name
 }  // namespace
 
 ToolResult runTrail(CoreRunner& runner, const Call& call) {
-  if (!runner.trails) throw ToolFailure("failed", "this computer keeps no trails");
-  if (!runner.trails->runs()) {
+  TrailDoor& trails = trailsOf(runner);
+  if (!trails.runs()) {
     throw ToolFailure("off", std::string(trailsAreOff) + "; do the steps yourself: trails with name lists them");
   }
   const std::string name = ToolArguments::string("name", call.arguments);
@@ -218,7 +218,7 @@ ToolResult runTrail(CoreRunner& runner, const Call& call) {
   auto now = [&] { return Base::Date{date + (runner.clock.now() - start)}; };
   auto sleep = [&](double seconds) { return Base::pause(runner.clock, seconds); };
   const PlimTrails::TrailResult result = PlimTrails::TrailDrive::run(
-      name, params, PlimTrails::TrailPolicy::of(runner.policy), {runner.trails->shelf, run, run, now, sleep});
+      name, params, PlimTrails::TrailPolicy::of(runner.policy), {trails.shelf, run, run, now, sleep});
   if (std::holds_alternative<PlimTrails::TrailEnd>(result.value)) run.done();
   return answer(result, name, run.asked());
 }

@@ -19,12 +19,12 @@ using PlimTrails::Trail;
 using PlimTrails::TrailPolicy;
 using PlimTrails::TrailStep;
 
-namespace {
-
-TrailDoor& doorOf(const CoreRunner& runner) {
+TrailDoor& trailsOf(const CoreRunner& runner) {
   if (!runner.trails) throw ToolFailure("failed", "this computer keeps no trails");
   return *runner.trails;
 }
+
+namespace {
 
 JSON::Array said(const std::vector<TrailStep>& steps) {
   JSON::Array lines;
@@ -42,7 +42,7 @@ JSON inShort(const Trail& trail, const TrailPolicy& policy) {
 }
 
 ToolResult listAll(const CoreRunner& runner) {
-  TrailDoor& door = doorOf(runner);
+  TrailDoor& door = trailsOf(runner);
   const PlimTrails::TrailShelf::Listing listing = door.shelf.all();
   const TrailPolicy policy = TrailPolicy::of(runner.policy);
   JSON::Array trails;
@@ -80,7 +80,7 @@ std::optional<Trail> keptAs(const std::string& name, const TrailDoor& door) {
 }
 
 ToolResult showTrail(const CoreRunner& runner, const std::string& name) {
-  const std::optional<Trail> trail = Trail::validName(name) ? keptAs(name, doorOf(runner)) : std::nullopt;
+  const std::optional<Trail> trail = Trail::validName(name) ? keptAs(name, trailsOf(runner)) : std::nullopt;
   if (!trail) throw ToolFailure("not_found", "no trail " + name + "; trails without name lists them");
   JSON::Object answer = {{"name", name},
                          {"about", trail->about},
@@ -159,7 +159,7 @@ void checkLasts(const Trail& trail, const CoreRunner& runner) {
 }
 
 ToolResult keepTrail(const CoreRunner& runner, const Call& call, const JSON& argument) {
-  TrailDoor& door = doorOf(runner);
+  TrailDoor& door = trailsOf(runner);
   Keep keep = read(argument, runner.policy);
   std::optional<PlimTrails::TrailRecorder> recorder = door.book.of(call.caller.identity);
   if (!recorder || recorder->deeds().empty()) throw ToolFailure("not_found", "no actions of yours to keep yet");
@@ -197,7 +197,7 @@ PlimTrails::TrailParameters trailParams(const JSON::Object& arguments, const cha
 
 ToolResult listTrails(CoreRunner& runner, const Call& call) {
   ToolArguments::boolean("run", call.arguments, false);  // true was another tool's; this refuses all else
-  doorOf(runner);
+  trailsOf(runner);
   if (const JSON* keep = call.arguments.find("keep")) return keepTrail(runner, call, *keep);
   std::optional<std::string> name = ToolArguments::optionalString("name", call.arguments);
   return name ? showTrail(runner, *name) : listAll(runner);

@@ -61,6 +61,11 @@ Request::Change changeOf(const ClosedObject& change, const ClosedObject& item) {
 
 }  // namespace
 
+const VaultInputScope* VaultInputRequest::Change::newValue() const {
+  const Create* made = create();
+  return made && made->scope.kind == VaultInputScope::Kind::value && !made->accountRef ? &made->scope : nullptr;
+}
+
 VaultInputRequest VaultInputRequest::parse(const Base::JSON& value) {
   const ClosedObject object(value);
   object.version();

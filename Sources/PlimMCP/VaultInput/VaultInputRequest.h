@@ -28,6 +28,8 @@ struct VaultInputRequest {
   struct Change {
     std::variant<Create, Replace> value;
     const Create* create() const { return std::get_if<Create>(&value); }
+    /// What a new value is to be that has no account; null for any other change.
+    const VaultInputScope* newValue() const;
     bool operator==(const Change&) const = default;
   };
 

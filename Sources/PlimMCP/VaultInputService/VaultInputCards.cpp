@@ -59,11 +59,9 @@ VaultInputDecision decisionOf(std::optional<PhoneConfirmer::Tap> tap) {
 VaultInputCard VaultInputCard::of(const About& about, const PlimCore::SecretFilter& filter,
                                   const PlimCore::ToolPolicy& policy) {
   const VaultInputRequest::Ask* ask = about.input.ask();
-  const VaultInputRequest::Create* create = ask ? ask->change.create() : nullptr;
-  if (!create || create->scope.kind != VaultInputScope::Kind::value || create->accountRef) {
-    throw VaultInputError(Code::unsupported);
-  }
-  if (create->scope != about.scope) throw VaultInputError(Code::scopeChanged);
+  const VaultInputScope* scope = ask ? ask->change.newValue() : nullptr;
+  if (!scope) throw VaultInputError(Code::unsupported);
+  if (*scope != about.scope) throw VaultInputError(Code::scopeChanged);
   if (about.owner.empty() || about.requester.empty() || about.storeTitle.key.empty()) {
     throw VaultInputError(Code::badArguments);
   }

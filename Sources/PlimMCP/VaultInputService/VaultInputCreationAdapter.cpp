@@ -73,11 +73,9 @@ const VaultInputScope& VaultInputCreationAdapter::scopeOf(const VaultInputReques
   const VaultInputRequest::Ask* ask = input.ask();
   if (!ask) throw VaultInputError(Code::badArguments);
   if (ask->context != context_) throw VaultInputError(Code::contextChanged);
-  const VaultInputRequest::Create* create = ask->change.create();
-  if (!create || create->scope.kind != VaultInputScope::Kind::value || create->accountRef) {
-    throw VaultInputError(Code::unsupported);
-  }
-  return create->scope;
+  const VaultInputScope* scope = ask->change.newValue();
+  if (!scope) throw VaultInputError(Code::unsupported);
+  return *scope;
 }
 
 VaultInputScope VaultInputCreationAdapter::prepare(const VaultInputRequest& input) const {

@@ -20,18 +20,13 @@ using Kind = VaultRefusal::Kind;
 
 constexpr size_t digestBytes = 16, longestLine = 16, markBytes = 6;
 
-bool has(const OpenedVault& vault, const std::string& name) {
-  return std::ranges::any_of(vault.entries, [&](const VaultEntry& each) { return Base::same(each.name(), name); });
-}
-
 /// The vault with another item in the entry of that name. Throws SecretUnknown when there is none.
 VaultState withItem(const OpenedVault& vault, const std::string& name, const PlimCore::VaultItem& item,
                     const VaultSealer& sealer) {
-  const auto found =
-      std::ranges::find_if(vault.entries, [&](const VaultEntry& each) { return Base::same(each.name(), name); });
-  if (found == vault.entries.end()) throw PlimCore::SecretUnknown({PlimCore::SecretRef::Kind::named, name});
+  const VaultEntry* found = named(vault, name);
+  if (!found) throw PlimCore::SecretUnknown({PlimCore::SecretRef::Kind::named, name});
   VaultState next = vault.state;
-  SealedEntry& entry = next.entries[size_t(found - vault.entries.begin())];
+  SealedEntry& entry = next.entries[size_t(found - vault.entries.data())];
   entry = sealed(entry, vault, {item, found->value, found->kept}, vault, sealer);
   return next;
 }
@@ -96,6 +91,12 @@ OpenedVault open(VaultState state, VaultKey key, const VaultSealer& sealer) {
     }
   }
   return vault;
+}
+
+const VaultEntry* named(const OpenedVault& vault, std::string_view name) {
+  const auto found =
+      std::ranges::find_if(vault.entries, [&](const VaultEntry& each) { return Base::same(each.name(), name); });
+  return found == vault.entries.end() ? nullptr : &*found;
 }
 
 std::string digestOf(std::string_view bytes) { return Base::base64(System::sha256(bytes).substr(0, digestBytes)); }
@@ -202,7 +203,7 @@ VaultState describe(const OpenedVault& vault, const PlimCore::VaultItem& item, c
 VaultState rename(const OpenedVault& vault, const std::string& old, const PlimCore::VaultItem& item,
                   const VaultSealer& sealer) {
   VaultState next = withItem(vault, old, item, sealer);
-  if (has(vault, item.name)) throw PlimCore::SecretNameTaken(item.name);
+  if (named(vault, item.name)) throw PlimCore::SecretNameTaken(item.name);
   return next;
 }
 

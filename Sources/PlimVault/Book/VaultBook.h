@@ -47,6 +47,9 @@ void trustRecovered(const VaultMembers& current, const std::vector<VaultMembers>
 VaultKey key(const VaultMembers& list, const VaultSealer& sealer);
 OpenedVault open(VaultState state, VaultKey key, const VaultSealer& sealer);
 
+/// Null when no entry has that name.
+const VaultEntry* named(const OpenedVault& vault, std::string_view name);
+
 /// A short digest of a box, or of what is in one, whenever it was written.
 std::string digestOf(std::string_view bytes);
 std::string digestOf(const VaultEntry& entry);

@@ -197,9 +197,7 @@ void E2EStore::recover(const RecoveryCode& code) {
   // The list as it was, so that this device remembers who is out. First, since on a full disk nobody would be in then.
   device().save({id, vault.state.members, {key.raw}});
   try {
-    const VaultWrite write = server().write(next, vault.state.version, id, *recovery);
-    if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy);
-    next.version = write.version;
+    next = writeOnto(vault.state, std::move(next), *recovery);
   } catch (...) {
     device().forget();
     throw;

@@ -136,6 +136,11 @@ std::optional<VaultState> E2EStore::read(const std::string& vault) {
   }
 }
 
+/// This device has that of the list that it saw last.
+VaultKey E2EStore::keyOf(const VaultMembers& list, const VaultHeld& held) const {
+  return list == held.seen ? VaultKey{held.key.bytes} : VaultBook::key(list, sealer());
+}
+
 /// Missing when this device is in no vault.
 std::optional<E2EStore::Shown> E2EStore::shown() {
   // Before the server is asked: what another program of this device writes meanwhile is no doubt.
@@ -145,8 +150,7 @@ std::optional<E2EStore::Shown> E2EStore::shown() {
   std::optional<VaultState> state = read(held->vault);
   if (!state) throw E2EError(E2EError::serverLost, services_.policy.serviceDomain, held->vault);
   std::optional<VaultDoubt::Kind> ofList = trust(state->members, held->seen, memory);
-  const VaultKey key =
-      state->members == held->seen ? VaultKey{held->key.bytes} : VaultBook::key(state->members, sealer());
+  const VaultKey key = keyOf(state->members, *held);
   // As when a device that the server had lost was let in anew.
   const bool isSameKey = key.raw == held->key.bytes;
   if (ofList == VaultDoubt::Kind::earlier && isSameKey && areAlike(state->members, held->seen)) ofList.reset();
@@ -230,8 +234,7 @@ void E2EStore::wrote(const VaultState& next) {
   if (!held || !next.members.member(sealer().me())) return;
   VaultMemory memory = device().memory(held->vault);
   if (memory.version > next.version) return;  // another program of this device has written since
-  const VaultKey key = next.members == held->seen ? VaultKey{held->key.bytes} : VaultBook::key(next.members, sealer());
-  take(VaultBook::open(next, key, sealer()), *held, std::move(memory));
+  take(VaultBook::open(next, keyOf(next.members, *held), sealer()), *held, std::move(memory));
 }
 
 std::optional<VaultDoubt::Kind> E2EStore::trust(const VaultMembers& list, const VaultMembers& seen,
@@ -319,11 +322,11 @@ VaultState E2EStore::writeRenewed(Shown now, std::vector<VaultMember> members) {
   // So that the next one is new to every device.
   list.epoch = std::max(list.epoch, now.held.seen.epoch);
   list.version = std::max(list.version, now.held.seen.version);
-  return writeOnto(now.vault.state, VaultBook::rekey(now.vault, std::move(members), sealer()));
+  return writeOnto(now.vault.state, VaultBook::rekey(now.vault, std::move(members), sealer()), sealer());
 }
 
-VaultState E2EStore::writeOnto(const VaultState& shown, VaultState next) {
-  const VaultWrite write = server().write(next, shown.version, shown.members.vault, sealer());
+VaultState E2EStore::writeOnto(const VaultState& shown, VaultState next, const VaultSealer& member) {
+  const VaultWrite write = server().write(next, shown.version, shown.members.vault, member);
   if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy);
   next.version = write.version;
   return next;
@@ -338,12 +341,12 @@ std::optional<VaultState> E2EStore::writeFor(std::vector<VaultMember> members, c
   const std::vector<VaultMember> missing(back.begin(), back.end());
   members.erase(back.begin(), back.end());
   std::optional<VaultState> next;
-  if (members == list.members && vault.state != shown) next = writeOnto(shown, vault.state);
+  if (members == list.members && vault.state != shown) next = writeOnto(shown, vault.state, sealer());
   for (size_t count = members == list.members ? 1 : 0; count <= missing.size(); count++) {
     if (count > 0) members.push_back(missing[count - 1]);
     if (next) vault.state = *next;
     vault.state.members.version = std::max(vault.state.members.version, seen);
-    next = writeOnto(next.value_or(shown), VaultBook::withMembers(vault, members, sealer()));
+    next = writeOnto(next.value_or(shown), VaultBook::withMembers(vault, members, sealer()), sealer());
   }
   return next;
 }
@@ -445,9 +448,7 @@ void E2EStore::make(const Rule& rule) {
   refuseUnwritten();
   device().keepUnshownCode(seed);
   try {
-    const VaultWrite write = server().write(first, vault.state.version, list.vault, sealer());
-    if (write.kind != VaultWrite::Kind::taken) throw E2EError(E2EError::busy);
-    first.version = write.version;
+    first = writeOnto(vault.state, std::move(first), sealer());
   } catch (...) {
     try {
       device().keepUnshownCode(std::nullopt);
@@ -474,9 +475,8 @@ class E2EStore::Draft : public PlimCore::SecretStore::Writing {
     return items;
   }
   std::optional<std::string> value(const std::string& name) override {
-    const auto found =
-        std::ranges::find_if(vault_.entries, [&](const VaultEntry& each) { return Base::same(each.name(), name); });
-    return found == vault_.entries.end() ? std::nullopt : std::optional(found->value);
+    const VaultEntry* found = VaultBook::named(vault_, name);
+    return found ? std::optional(found->value) : std::nullopt;
   }
   std::map<std::string, std::string> allValues() override {
     std::map<std::string, std::string> values;
@@ -515,22 +515,21 @@ void E2EStore::doAsOne(const Steps& steps) {
   if (!change(rule)) make(rule);
 }
 
+E2EStore::Draft E2EStore::draft() { return {*this, opened().value_or(OpenedVault()), {}}; }
+
 std::vector<PlimCore::KeptSecret> E2EStore::items() {
   const Turn turn(*this);
-  auto vault = opened();
-  return vault ? Draft(*this, *std::move(vault), {}).items() : std::vector<PlimCore::KeptSecret>();
+  return draft().items();
 }
 
 std::optional<std::string> E2EStore::value(const std::string& name) {
   const Turn turn(*this);
-  auto vault = opened();
-  return vault ? Draft(*this, *std::move(vault), {}).value(name) : std::nullopt;
+  return draft().value(name);
 }
 
 std::map<std::string, std::string> E2EStore::allValues() {
   const Turn turn(*this);
-  auto vault = opened();
-  return vault ? Draft(*this, *std::move(vault), {}).allValues() : std::map<std::string, std::string>();
+  return draft().allValues();
 }
 
 }  // namespace PlimVault

@@ -157,6 +157,7 @@ class E2EStore : public PlimCore::SecretStore {
   };
 
   std::optional<VaultState> read(const std::string& vault) HOLDING(monitor_);
+  VaultKey keyOf(const VaultMembers& list, const VaultHeld& held) const;
 
   /// The vault as the server shows it, and what is doubtful about it.
   struct Shown {
@@ -171,6 +172,8 @@ class E2EStore : public PlimCore::SecretStore {
   /// The same; throws where the person has to say whether this is what they read of.
   Shown shown(const VaultDoubt::About& read) HOLDING(monitor_);
   std::optional<OpenedVault> opened() HOLDING(monitor_);
+  /// The same for reading; empty where this device is in no vault.
+  Draft draft() HOLDING(monitor_);
   /// The vault as this device saw it last, for as long as it knows.
   std::optional<OpenedVault> last() HOLDING(monitor_);
   /// From now on the vault is what this device saw. Nobody's reading fails where that cannot be noted now.
@@ -184,8 +187,9 @@ class E2EStore : public PlimCore::SecretStore {
   /// version of a list that theirs follows. Missing when nothing changed.
   std::optional<VaultState> writeFor(std::vector<VaultMember> members, const VaultState& shown, OpenedVault vault,
                                      int64_t seen) HOLDING(monitor_);
-  /// Brings the state to the server in the place of the one that is shown, and gives it with the server's count.
-  VaultState writeOnto(const VaultState& shown, VaultState next) HOLDING(monitor_);
+  /// Brings the state to the server in the place of the one that is shown, as the member whose sealer it is, and gives
+  /// it with the server's count.
+  VaultState writeOnto(const VaultState& shown, VaultState next, const VaultSealer& member) HOLDING(monitor_);
   /// The vault without these members, under a new key.
   void putOut(Shown now, const std::vector<VaultMemory::Member>& members) HOLDING(monitor_);
   /// These may be members again.

@@ -73,6 +73,7 @@ static constexpr Row panelRows[] = {
     {"다시 허용할 때까지 아무것도 하지 않아요", "They do nothing until you allow them again"},
 
     {"코멘트 남기기", "Leave a Comment"},
+    {"화살표로 움직이고 Return으로 골라요", "Arrows move the pointer, Return picks"},
     {"에이전트에게 바꿀 점을 한 줄로", "One line for the agent: what should change"},
     {"남기기", "Leave"},
     {"코멘트를 남기지 못했어요: %@", "The comment was not kept: %@"},

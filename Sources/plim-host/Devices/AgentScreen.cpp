@@ -152,10 +152,9 @@ void AgentScreen::failed(Host& host, const std::string& why) {
   host.desktopShown.agentScreen->makeFailed(why);
   showIt_ = false;
   const std::optional<Asker> asker = std::exchange(asker_, std::nullopt);
-  const auto device = asker && asker->link ? host.clients.find(*asker->link) : host.clients.end();
-  if (device == host.clients.end()) return;
-  sendOptions(host, device->second,
-              say(PlimWords::phrase("plim 화면을 만들지 못했어요: %@", why), device->second.language));
+  Client* device = asker ? host.client(asker->link.value_or(0)) : nullptr;
+  if (!device) return;
+  sendOptions(host, *device, say(PlimWords::phrase("plim 화면을 만들지 못했어요: %@", why), device->language));
 }
 
 void AgentScreen::ended(Host& host) {

@@ -67,10 +67,10 @@ void offerBrowserWindows(Host& host, BrowserWindows& windows) {
 }
 
 void watchBrowser(Host& host, uint64_t link, bool on) {
-  if (const auto client = host.clients.find(link); client != host.clients.end()) {
-    if (client->second.watchesBrowser == on) return;
-    client->second.watchesBrowser = on;
-    if (on && host.browser.last) client->second.send(MessageKind::browserView, host.browser.last->encoded());
+  if (Client* client = host.client(link)) {
+    if (client->watchesBrowser == on) return;
+    client->watchesBrowser = on;
+    if (on && host.browser.last) client->send(MessageKind::browserView, host.browser.last->encoded());
   }
   browserWatchersChanged(host);
 }

@@ -3,7 +3,6 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <set>
 
 #include "PlimCore/Person/PersonCardID.h"
 #include "PlimCore/Person/PromptDesk.h"
@@ -106,21 +105,13 @@ void answered(Host& host, const PersonCardID& id, const PromptChoice& choice, co
   host.confirmer.desk().answer(number, choice.button, choice.text, who, key);
 }
 
-int64_t connectedDevices(const Host& host) {
-  std::set<std::string> keys;
-  for (const auto& [link, client] : host.clients) {
-    if (client.key) keys.insert(*client.key);
-  }
-  return static_cast<int64_t>(keys.size());
-}
-
 /// Wakes the phones that are away.
 void wakePhones(Host& host, const PlimMCP::PhoneCard& card) { pushConfirm(host, card); }
 void wakePhones(Host& host, const PlimMCP::SignInCard& card) {
   logLine(fmt::format("sign-in {} asked from {}", card.id, card.asker));
   if (!host.signIn) return;
   const int64_t pushed = card.isQuiet ? 0 : pushSignIn(host, card, card.life.value_or(host.policy.mcpSignInAskLife));
-  host.signIn->reaches().set(card.id, {connectedDevices(host), pushed, true});
+  host.signIn->reaches().set(card.id, {static_cast<int64_t>(connectedKeys(host).size()), pushed, true});
 }
 
 void wakeLater(Host& host, PlimMCP::PhoneCard card, const std::string& device, double age) {

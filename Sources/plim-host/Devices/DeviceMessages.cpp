@@ -74,12 +74,12 @@ void goodbye(const DeviceMessage& message) {
 }  // namespace
 
 void clientSaid(Host& host, uint64_t link, MessageKind kind, const std::string& payload) {
-  const auto found = host.clients.find(link);
-  if (found == host.clients.end()) return;
+  Client* client = host.client(link);
+  if (!client) return;
   if (holdsInput(kind) && host.screen && host.roster.isHeldByOther(link)) host.screen->letGo();
   if (isInput(kind) && !host.roster.input(link, holdsInput(kind))) return;
-  const DeviceMessage message{host, link, found->second, kind, payload};
-  const auto untilTurnedOut = Base::stoppingWith(found->second.turnedOut.get_token());
+  const DeviceMessage message{host, link, *client, kind, payload};
+  const auto untilTurnedOut = Base::stoppingWith(client->turnedOut.get_token());
   switch (kind) {
     case MessageKind::hello:
       return hello(message);

@@ -9,7 +9,6 @@
 #include "PlimCore/Remote/Following.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Reach/Reach.h"
-#include "PlimLink/HostClock.h"
 #include "PlimProtocol/Messages/AgentNotices.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/MessageKind.h"
@@ -39,7 +38,7 @@ using PlimProtocol::JSONWire::encode;
 
 namespace {
 
-double now() { return PlimLink::HostClock::seconds(PlimLink::HostClock::nowNs()); }
+double now() { return Base::monotonicClock().now(); }
 
 void opened(Host& host, const Link& link, const std::optional<std::string>& key) {
   if (host.roster.isStopped()) {
@@ -53,9 +52,9 @@ void opened(Host& host, const Link& link, const std::optional<std::string>& key)
 
 /// The host hears of it before the device asks for a keyframe.
 void pictureLost(Host& host, uint64_t link) {
-  const auto found = host.clients.find(link);
-  if (found == host.clients.end()) return;
-  found->second.gate.lost();
+  Client* client = host.client(link);
+  if (!client) return;
+  client->gate.lost();
   wantKeyframe(host);
 }
 
@@ -142,9 +141,9 @@ void leaveOldLinks(Host& host) {
 }
 
 void turnOut(Host& host, uint64_t link, const PlimProtocol::Goodbye& goodbye, const std::string& reason) {
-  const auto found = host.clients.find(link);
-  if (found == host.clients.end()) return;
-  Client client = found->second;
+  const Client* found = host.client(link);
+  if (!found) return;
+  Client client = *found;
   client.turnedOut.request_stop();
   client.send(MessageKind::goodbye, encode(goodbye));
   leave(host, link, reason);

@@ -42,9 +42,8 @@ void sendMenu(Host& host, std::vector<std::string> path, uint64_t link) {
   const uint32_t shown = host.screen ? host.screen->shown() : 0;
   host.work.start([&reader = host.reader, post = host.post, shown, path = std::move(path), link] {
     post({"macMenu", [link, menu = read(reader, shown, path)](Host& host) {
-            auto client = host.clients.find(link);
-            if (client == host.clients.end()) return;
-            client->second.send(PlimProtocol::MessageKind::macMenu, PlimProtocol::JSONWire::encode(menu));
+            const Client* client = host.client(link);
+            if (client) client->send(PlimProtocol::MessageKind::macMenu, PlimProtocol::JSONWire::encode(menu));
           }});
   });
 }

@@ -2,12 +2,10 @@
 
 #include <fmt/format.h>
 
-#include "PlimCore/Devices/DeviceRoster.h"
 #include "PlimHost/Devices/PairingStore.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimLink/QUICLink.h"
 #include "PlimProtocol/Messages/JSONWire.h"
-#include "PlimProtocol/Messages/Pairing.h"
 #include "plim-host/Devices/DeviceMessages.h"
 #include "plim-host/Devices/DeviceSessions.h"
 #include "plim-host/Loop/Client.h"
@@ -48,22 +46,6 @@ bool changeDevices(Host& host, const std::function<void(DeviceRoster&)>& change,
   return true;
 }
 
-PairResult::Outcome outcomeOf(DeviceRoster::Pairing result) {
-  switch (result) {
-    case DeviceRoster::Pairing::paired:
-      return PairResult::Outcome::paired;
-    case DeviceRoster::Pairing::wrongCode:
-      return PairResult::Outcome::wrongCode;
-    case DeviceRoster::Pairing::expired:
-      return PairResult::Outcome::expired;
-    case DeviceRoster::Pairing::noKey:
-      return PairResult::Outcome::noKey;
-    case DeviceRoster::Pairing::badName:
-      break;
-  }
-  return PairResult::Outcome::failed;
-}
-
 PairResult::Outcome pair(Host& host, const PairRequest& request, const std::optional<std::string>& key) {
   const std::string shownKey = key.value_or("none");
   if (const std::optional<std::string> why = key ? host.devices.unusableName(request.name) : std::nullopt) {
@@ -86,6 +68,22 @@ PairResult::Outcome pair(Host& host, const PairRequest& request, const std::opti
 }
 
 }  // namespace
+
+PairResult::Outcome outcomeOf(DeviceRoster::Pairing result) {
+  switch (result) {
+    case DeviceRoster::Pairing::paired:
+      return PairResult::Outcome::paired;
+    case DeviceRoster::Pairing::wrongCode:
+      return PairResult::Outcome::wrongCode;
+    case DeviceRoster::Pairing::expired:
+      return PairResult::Outcome::expired;
+    case DeviceRoster::Pairing::noKey:
+      return PairResult::Outcome::noKey;
+    case DeviceRoster::Pairing::badName:
+      break;
+  }
+  return PairResult::Outcome::failed;
+}
 
 void pairRequested(Host& host, const std::function<void(MessageKind, const std::string&)>& answer,
                    const std::optional<std::string>& key, const std::string& payload) {

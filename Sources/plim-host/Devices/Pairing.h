@@ -4,7 +4,9 @@
 #include <optional>
 #include <string>
 
+#include "PlimCore/Devices/DeviceRoster.h"
 #include "PlimProtocol/Messages/MessageKind.h"
+#include "PlimProtocol/Messages/Pairing.h"
 #include "plim-host/Devices/StrangerGate.h"
 #include "plim-host/Loop/Event.h"
 
@@ -13,6 +15,9 @@
 namespace plim_host {
 
 struct Host;
+
+/// As the device is told.
+PlimProtocol::PairResult::Outcome outcomeOf(PlimCore::DeviceRoster::Pairing result);
 
 /// One try at the code that this machine shows; the device is answered. A request that cannot be read gets no answer.
 void pairRequested(Host& host, const std::function<void(PlimProtocol::MessageKind, const std::string&)>& answer,

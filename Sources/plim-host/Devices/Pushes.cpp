@@ -2,8 +2,6 @@
 
 #include <fmt/format.h>
 
-#include <set>
-
 #include "Base/Text/Text.h"
 #include "Base/Text/URL.h"
 #include "PlimCore/Devices/DeviceRoster.h"
@@ -69,22 +67,19 @@ void save(Pushes& pushes) {
 }
 
 struct Words {
-  std::string title, body;
+  std::string title;
+  PlimWords::Phrase body;  ///< behind the machine's name
 };
 
 /// Those who are woken for a card: paired, and not connected, for then they see it. A notice goes to them all.
 std::vector<PushBook::Entry> targets(const Host& host, bool isNotice = false,
                                      const std::optional<std::string>& only = {}) {
   readIfPossible(*host.pushes);
-  std::set<std::string> paired, connected;
+  std::set<std::string> paired;
   for (const auto& device : host.devices.devices()) {
     if (!only || device.key == *only) paired.insert(device.key);
   }
-  if (isNotice) return host.pushes->book.targets(paired, {});
-  for (const auto& [link, client] : host.clients) {
-    if (client.key) connected.insert(*client.key);
-  }
-  return host.pushes->book.targets(paired, connected);
+  return host.pushes->book.targets(paired, isNotice ? std::set<std::string>() : connectedKeys(host));
 }
 
 Event tokenGone(std::string token) {
@@ -104,11 +99,12 @@ int64_t push(Host& host, PushRequest request, const std::function<Words(Lang)>& 
       fmt::format("push {} {}: ", Base::textOf(request.kind), request.card ? std::to_string(*request.card) : "-");
   request.at = static_cast<int64_t>(Base::Date::now().since1970);
   for (const PushBook::Entry& phone : phones) {
-    const Words said = words(phone.lang.value_or(Lang::ko));
+    const Lang lang = phone.lang.value_or(Lang::ko);
+    const Words said = words(lang);
     request.token = phone.token;
     request.sandbox = phone.sandbox;
     request.title = said.title;
-    request.body = Base::first(said.body, longestBody);
+    request.body = Base::first(host.pushes->machine + " · " + say(said.body, lang), longestBody);
     host.work.start([=, poster = host.pushes->poster, post = host.post] {
       try {
         poster.push(request);
@@ -161,10 +157,8 @@ void languageTold(Host& host, const std::string& device, Lang lang) {
 
 void pushConfirm(Host& host, const PlimMCP::PhoneCard& card, const std::optional<std::string>& only) {
   const auto words = [&](Lang lang) -> Words {
-    const PlimWords::Phrase body =
-        phrase("열어서 보고 답해 주세요. %@초 안에 답이 없으면 거절해요.", static_cast<int64_t>(card.life));
     return {std::string(Base::first(firstLine(say(card.text, lang)), longestTitle)),
-            host.pushes->machine + " · " + say(body, lang)};
+            phrase("열어서 보고 답해 주세요. %@초 안에 답이 없으면 거절해요.", static_cast<int64_t>(card.life))};
   };
   push(host,
        {.kind = PushRequest::forCard(card.wireAnswers(), static_cast<int64_t>(card.buttons.size())),
@@ -175,18 +169,16 @@ void pushConfirm(Host& host, const PlimMCP::PhoneCard& card, const std::optional
 
 int64_t pushSignIn(Host& host, const PlimMCP::SignInCard& card, double life, const std::optional<std::string>& only) {
   const auto words = [&](Lang lang) -> Words {
-    const auto said = [&](const PlimWords::Phrase& title, const PlimWords::Phrase& body) {
-      return Words{say(title, lang), host.pushes->machine + " · " + say(body, lang)};
-    };
     if (card.handoff) {
-      return said(phrase("금고 값을 키체인으로 옮기려는 요청이 있어요"), phrase("열어서 보고 답해 주세요."));
+      return {say(phrase("금고 값을 키체인으로 옮기려는 요청이 있어요"), lang), phrase("열어서 보고 답해 주세요.")};
     }
     const bool isTold =
         !card.number.empty() && !card.takesNumber;  // else the person has it from elsewhere, or there is none
-    return said(card.reach ? phrase("에이전트 %@이(가) plim 열쇠를 받으려고 해요", card.asker)
+    return {say(card.reach ? phrase("에이전트 %@이(가) plim 열쇠를 받으려고 해요", card.asker)
                            : phrase("%@에서 이 Mac에 연결하려고 해요", card.asker),
-                isTold ? phrase("브라우저의 번호가 %@일 때만 승인해 주세요.", card.number)
-                       : phrase("열어서 보고 답해 주세요."));
+                lang),
+            isTold ? phrase("브라우저의 번호가 %@일 때만 승인해 주세요.", card.number)
+                   : phrase("열어서 보고 답해 주세요.")};
   };
   return push(host,
               {.kind = PushRequest::Kind::signIn,
@@ -198,8 +190,16 @@ int64_t pushSignIn(Host& host, const PlimMCP::SignInCard& card, double life, con
 int64_t pushNotice(Host& host, const PlimWords::Phrase& title, const PlimWords::Phrase& body) {
   return push(host, {.kind = PushRequest::Kind::notice, .life = static_cast<int64_t>(host.policy.mcpRelayNoticeLife)},
               [&](Lang lang) {
-                return Words{say(title, lang), host.pushes->machine + " · " + say(body, lang)};
+                return Words{say(title, lang), body};
               });
+}
+
+std::set<std::string> connectedKeys(const Host& host) {
+  std::set<std::string> keys;
+  for (const auto& [link, client] : host.clients) {
+    if (client.key) keys.insert(*client.key);
+  }
+  return keys;
 }
 
 bool canWakePhones(const Host& host) { return host.pushes && !targets(host).empty(); }

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 
 #include "PlimCore/Person/PushBook.h"
@@ -46,6 +47,8 @@ void pushConfirm(Host& host, const PlimMCP::PhoneCard& card, const std::optional
 int64_t pushSignIn(Host& host, const PlimMCP::SignInCard& card, double life,
                    const std::optional<std::string>& only = {});
 
+/// Of the devices that are connected now.
+std::set<std::string> connectedKeys(const Host& host);
 /// Whether a card would reach a phone that is not connected.
 bool canWakePhones(const Host& host);
 

@@ -4,13 +4,13 @@
 
 #include <algorithm>
 
-#include "Base/Text/Coding.h"
 #include "Base/Text/Text.h"
 #include "PlimHost/Devices/PairingStore.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/Pairing.h"
 #include "PlimProtocol/Messages/SessionMessages.h"
 #include "plim-host/Devices/DeviceMessages.h"
+#include "plim-host/Devices/Pairing.h"
 
 namespace plim_host {
 
@@ -30,14 +30,6 @@ constexpr size_t longestWord = 4096;
 constexpr double pingSpacing = 0.02;
 
 double moment() { return Base::monotonicClock().now(); }
-
-PairResult::Outcome outcomeOf(const std::string& code, const std::optional<std::string>& key) {
-  if (!key) return PairResult::Outcome::noKey;
-  const std::optional<PairingStore::Offer> offer = PairingStore::offer();
-  if (!offer || Base::Date::now() >= offer->until) return PairResult::Outcome::expired;
-  const bool isIt = Base::sameInConstantTime(PairingStore::keptCode(code), offer->code);
-  return isIt ? PairResult::Outcome::paired : PairResult::Outcome::wrongCode;
-}
 
 }  // namespace
 
@@ -107,7 +99,8 @@ bool StrangerGate::isPatient(Visitor& visitor, size_t size) {
 void StrangerGate::asked(const Link& link, Visitor& visitor, const std::string& payload) {
   const std::optional<PairRequest> request = decode<PairRequest>(payload);
   if (!request) return;
-  const PairResult::Outcome outcome = outcomeOf(request->code, visitor.key);
+  const PairResult::Outcome outcome = outcomeOf(PlimCore::DeviceRoster::judge(
+      PairingStore::offer(), visitor.key, PairingStore::keptCode(request->code), Base::Date::now()));
   if (outcome == PairResult::Outcome::paired) {
     visitor.hasCode = true;
     return services_.pair(link, {*visitor.key, payload, visitor.hello});

@@ -18,16 +18,15 @@ using PlimProtocol::MessageKind;
 /// `work` makes the message, away from the loop; it gets the device as it was when it asked.
 template <class Work>
 void answer(Host& host, uint64_t link, MessageKind kind, Work work) {
-  const auto asking = host.clients.find(link);
-  if (asking == host.clients.end()) return;
-  host.work.start([post = host.post, link, kind, work = std::move(work), device = asking->second.name,
-                   language = asking->second.language] {
-    std::string message = PlimProtocol::JSONWire::encode(work(device, language));
-    post({"vaultAnswer", [link, kind, message = std::move(message)](Host& host) {
-            const auto client = host.clients.find(link);
-            if (client != host.clients.end()) client->second.send(kind, message);
-          }});
-  });
+  const Client* asking = host.client(link);
+  if (!asking) return;
+  host.work.start(
+      [post = host.post, link, kind, work = std::move(work), device = asking->name, language = asking->language] {
+        std::string message = PlimProtocol::JSONWire::encode(work(device, language));
+        post({"vaultAnswer", [link, kind, message = std::move(message)](Host& host) {
+                if (const Client* client = host.client(link)) client->send(kind, message);
+              }});
+      });
 }
 
 }  // namespace

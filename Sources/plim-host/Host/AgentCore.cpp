@@ -148,7 +148,7 @@ AgentCore::AgentCore(const Ground& ground, HostSecrets& secrets, HostReports& re
             .appsNote = ground.launch.agentAppsNote,
             .home = Base::homeFolder().string(),
             .agentsStopped = wasStopped},
-           {desktop.sink, log, answers.confirmer, answers.yeses, ground.clock, desktop.activity, secrets.filter,
+           {desktop.sink, log, answers.confirmer, answers.yeses, ground.clock, desktop.desktop.activity, secrets.filter,
             [this] {
               guard.look();
               return settings();
@@ -163,7 +163,7 @@ AgentCore::AgentCore(const Ground& ground, HostSecrets& secrets, HostReports& re
            .loosens = [this](const auto& file, const auto& bytes) { return guard.loosens(file, bytes); },
            .log = logLine})),
       person(Desktop::watchPerson([this, &desktop](const Desktop::PersonInput::Touch& touch) {
-        if (touch.isPress() && !touch.throughProgram) desktop.desktop.pressed = Base::monotonicClock().now();
+        if (touch.isPress() && !touch.throughProgram) desktop.desktop.activity.note(PlimCore::Deed::presses);
         // An agent's command may press keys as well, as xdotool does.
         if (touch.throughProgram && ShellRun::worksScreen()) return;
         desktop.keyboard.presses(touch);

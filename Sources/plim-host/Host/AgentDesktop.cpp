@@ -17,8 +17,7 @@
 namespace plim_host {
 
 AgentDesktop::AgentDesktop(const Ground& ground, HostSecrets& secrets, PersonAnswers& answers)
-    : activity(ground.clock),
-      desktop(ground.policy),
+    : desktop(ground.policy),
       browser(ground, secrets, answers, desktop),
       capture(Desktop::makeCapture(
           *desktop.windows, [](const Desktop::Window& each) { return isOurs(each.pid); },
@@ -27,9 +26,9 @@ AgentDesktop::AgentDesktop(const Ground& ground, HostSecrets& secrets, PersonAns
               [&answers, began = ground.wall.since1970()](pid_t process) {
                 return answers.isAgents(process) && !System::isOpenedForPerson(process, began);
               }}),
-      owner(*desktop.windows, *desktop.apps, *desktop.input),
+      owner(*desktop.windows, *desktop.apps, *desktop.input, desktop.activity),
       input(*desktop.input, ground.policy, &owner),
-      keyboard({ground.policy, *desktop.windows, *desktop.apps, *desktop.input, activity}),
+      keyboard({ground.policy, *desktop.windows, *desktop.apps, *desktop.input, desktop.activity}),
       sink({ground.policy, secrets.filter, reader, input, owner, *desktop.apps, *desktop.windows, *desktop.clipboard,
             keyboard, secrets.vault.store.get()},
            browser.browser),

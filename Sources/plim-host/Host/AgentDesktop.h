@@ -25,7 +25,6 @@ struct AgentDesktop : Capability {
 
   void equip(PlimMCP::RunnerServices& tools) override;
 
-  PlimCore::Activity activity;
   HostDesktop desktop;
   HostBrowser browser;
   std::unique_ptr<Desktop::Capture> capture;  ///< without any window of plim, settings included

@@ -1,6 +1,7 @@
 #include "plim-host/Host/VaultInputHost.h"
 
 #include "PlimHost/Log/Log.h"
+#include "PlimHost/Vault/VaultFile.h"
 #include "PlimHost/VaultInput/VaultInputSetup.h"
 #include "PlimMCP/Runner/CoreRunner.h"
 #include "PlimMCP/VaultInputService/VaultInputService.h"
@@ -12,7 +13,7 @@ namespace plim_host {
 namespace {
 
 std::unique_ptr<PlimMCP::VaultInputService> started(const PlimMCP::VaultInputService::Services& services) {
-  if (services.vault.current().id != "vault-input") return nullptr;
+  if (services.vault.current().id != VaultFile::input) return nullptr;
   try {
     if (!VaultInputSetup::file().read()) {
       logLine("vault-input: selected but not registered; the request owner stays off");

@@ -60,6 +60,11 @@ template Subjects::operator HostHistory&() const;
 template Subjects::operator BrowserShown&() const;
 template Subjects::operator UpdateWatch&() const;
 
+Client* Host::client(uint64_t link) const {
+  const auto found = clients.find(link);
+  return found == clients.end() ? nullptr : &found->second;
+}
+
 void Host::broadcast(MessageKind kind, const std::string& payload) const {
   for (const auto& [link, client] : clients) client.send(kind, payload);
 }

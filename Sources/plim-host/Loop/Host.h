@@ -144,6 +144,8 @@ struct Host {
 
   Base::Tasks work{"plim.work"};  ///< what takes time and posts what came of it; ends first
 
+  /// Null when it has left, and for the number 0, which no link has.
+  Client* client(uint64_t link) const;
   /// The same bytes to every device.
   void broadcast(PlimProtocol::MessageKind kind, const std::string& payload) const;
   /// To every device in its own language; `say` is asked once for each.

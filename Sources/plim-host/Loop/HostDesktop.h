@@ -1,9 +1,9 @@
 #pragma once
 
-#include <atomic>
 #include <memory>
 
 #include "Base/Threads/Timer.h"
+#include "PlimCore/Session/Activity.h"
 #include "PlimCore/Settings/Policy.h"
 #include "PlimWords/Phrase.h"
 
@@ -26,6 +26,7 @@ struct HostDesktop {
   explicit HostDesktop(const PlimCore::Policy& policy);
   ~HostDesktop();
 
+  PlimCore::Activity activity;
   Base::Timer timer;
   std::unique_ptr<Desktop::Session> session;
   std::unique_ptr<Desktop::Windows> windows;
@@ -35,8 +36,6 @@ struct HostDesktop {
   std::unique_ptr<Desktop::Clipboard> clipboard;
   std::unique_ptr<Desktop::Capture> capture;
   std::unique_ptr<Desktop::TextReader> text;
-  /// When a key or button of the person's own devices went down last, on the monotonic clock.
-  std::atomic<double> pressed = -1e9;
 };
 
 /// What the person does where no picture can be taken, and no key pressed.

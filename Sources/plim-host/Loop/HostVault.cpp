@@ -75,7 +75,7 @@ std::optional<std::vector<std::string>> revisionsIn(const System::Keychain& keyc
   return revisions;
 }
 
-bool isShared(const HostVault& vault) { return vault.shared && vault.store->current().id == "plim"; }
+bool isShared(const HostVault& vault) { return vault.shared && vault.store->current().id == VaultFile::shared; }
 
 /// What this machine saw in the shared vault last is hidden before its server answers, and while it does not.
 void expectValues(const HostVault& vault) {
@@ -159,8 +159,7 @@ bool VaultSight::set(bool isBlind) {
 
 HostVault::HostVault(const Policy& policy, const System::HTTPS::Caller& web, Told told, double lookEvery)
     : keychain(std::make_shared<System::Keychain>(System::Keychain::standardFile())),
-      digests(std::make_shared<VaultDigests>(static_cast<size_t>(policy.vaultDigestMinChars),
-                                             static_cast<size_t>(policy.vaultNoteWordMinChars))),
+      digests(std::make_shared<VaultDigests>(policy)),
       seen(std::make_shared<PlimCore::SeenSecrets>(static_cast<size_t>(policy.agentSecretsKept))),
       store(vaultStore({keychain,
                         [&] {

@@ -27,9 +27,9 @@ bool NotesRead::knows(const std::string& name) const {
 }
 
 std::shared_ptr<NotesRead> notesRead(Host& host, uint64_t link) {
-  const auto client = host.clients.find(link);
-  if (client == host.clients.end()) return std::make_shared<NotesRead>();
-  auto& read = host.vaultShown.notes[client->second.key.value_or(client->second.name)];
+  const Client* client = host.client(link);
+  if (!client) return std::make_shared<NotesRead>();
+  auto& read = host.vaultShown.notes[client->key.value_or(client->name)];
   if (!read) read = std::make_shared<NotesRead>();
   return read;
 }

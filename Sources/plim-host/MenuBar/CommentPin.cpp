@@ -48,25 +48,29 @@ std::string described(const AXPin::Found& found, PlimWords::Lang lang) {
   return Base::joined(parts, " · ");
 }
 
-std::optional<Desktop::Rectangle> frameAt(AXReader& reader, Desktop::Point point) {
+CommentWindows::Under under(AXReader& reader, Desktop::Point point, PlimWords::Lang lang) {
   const AXPin::Found found = AXPin::at(reader, point, false);
-  if (!found.element || !found.element->frame) return std::nullopt;
-  const PlimCore::PinRect& frame = *found.element->frame;
-  return Desktop::Rectangle{frame.x, frame.y, frame.width, frame.height};
+  CommentWindows::Under under{.about = described(found, lang)};
+  if (found.element && found.element->frame) {
+    const PlimCore::PinRect& frame = *found.element->frame;
+    under.frame = {frame.x, frame.y, frame.width, frame.height};
+  }
+  return under;
 }
 
 }  // namespace
 
 void CommentPin::start() {
-  auto under = [this](Desktop::Point point, const CommentWindows::Frame& answer) {
-    work_.start([=, this] { answer(frameAt(services_.reader, point)); });
+  auto look = [this](Desktop::Point point, const CommentWindows::Look& answer) {
+    work_.start([=, this] { answer(under(services_.reader, point, services_.lang)); });
   };
   auto done = [this](std::optional<Desktop::Point> point) {
     if (point) ask({point->x, point->y});
   };
   work_.start([=, this] {
     awaitScreen();
-    services_.windows.pick({under, done});
+    const std::string keys = say(phrase("화살표로 움직이고 Return으로 골라요"), services_.lang);
+    services_.windows.pick({keys, look, done});
   });
 }
 

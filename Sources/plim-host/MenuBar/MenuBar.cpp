@@ -44,10 +44,11 @@ Event agentRests() {
 MenuBar::MenuBar(Host& host, MenuWindows& windows, MacOwner& owner)
     : windows_(windows), timer_(host.timer), post_(host.post), stopped_(host.agentsStopped) {
   // An agent's own command could press what its agent asks for; it may only stop.
-  const auto byPerson = [&pressed = host.desktop.pressed](auto pick) {
-    return [&pressed, pick = std::move(pick)](const auto&... picked) {
+  const auto byPerson = [&activity = host.desktop.activity](auto pick) {
+    return [&activity, pick = std::move(pick)](const auto&... picked) {
       constexpr double moment = 1;  // seconds from a press until it is let go
-      const bool isPersons = !ShellRun::worksScreen() || Base::monotonicClock().now() - pressed < moment;
+      const bool isPersons =
+          !ShellRun::worksScreen() || activity.now() - activity.last({PlimCore::Deed::presses}) < moment;
       if (isPersons) return pick(picked...);
       logLine("menu: a press was left out: a command of an agent works the screen");
     };

@@ -41,15 +41,14 @@ Event keepAbove(uint32_t window, bool above) {
 
 Event drop(uint64_t link) {
   return {"menu drop", [=](Host& host) {
-            const auto client = host.clients.find(link);
-            if (client == host.clients.end()) return;
+            const Client* client = host.client(link);
+            if (!client) return;
             const PlimWords::Phrase why = PlimWords::phrase("Mac에서 이 기기의 연결을 끊었어요.");
-            const Goodbye goodbye{
-                .reason = Goodbye::quit, .message = say(why, client->second.language), .reconnect = false};
+            const Goodbye goodbye{.reason = Goodbye::quit, .message = say(why, client->language), .reconnect = false};
             // It can have come back before its earlier link was given up.
             std::vector<uint64_t> its = {link};
             for (const auto& [number, each] : host.clients) {
-              if (number != link && each.key && each.key == client->second.key) its.push_back(number);
+              if (number != link && each.key && each.key == client->key) its.push_back(number);
             }
             for (uint64_t each : its) turnOut(host, each, goodbye, "dropped from " + std::string(OwnScreen::who));
           }};

@@ -69,10 +69,10 @@ Event historyChanged() {
 }
 
 void watchHistory(Host& host, const HistoryAsk& ask, uint64_t link) {
-  auto client = host.clients.find(link);
-  if (client == host.clients.end()) return;
-  client->second.history = ask.watch ? std::optional(ask) : std::nullopt;
-  if (ask.watch) send(host, client->second);
+  Client* client = host.client(link);
+  if (!client) return;
+  client->history = ask.watch ? std::optional(ask) : std::nullopt;
+  if (ask.watch) send(host, *client);
 }
 
 void watchHistory(Host& host, const HistoryAsk& ask) {

@@ -125,9 +125,7 @@ std::optional<Outcome> changed(Host& host, const ChangeOption& change, const std
   }
   if (!options.accepts(change) || entry == host.optionBook.end() || !entry->pick) {
     logLine(asked + ": nothing to do");
-    if (const auto client = host.clients.find(asker.device.value_or(0)); asker.device && client != host.clients.end()) {
-      sendOptions(host, client->second);
-    }
+    if (Client* client = host.client(asker.device.value_or(0))) sendOptions(host, *client);
     return Outcome();
   }
   logLine(asked);
@@ -143,8 +141,7 @@ std::optional<Outcome> changed(Host& host, const ChangeOption& change, const std
       return std::nullopt;
     }
     // It gets them in any case, so that a switch shows what became of it.
-    const auto client = host.clients.find(asker.device.value_or(0));
-    if (client != host.clients.end()) client->second.options.reset();
+    if (Client* client = host.client(asker.device.value_or(0))) client->options.reset();
   } catch (const std::exception& error) {
     outcome = thrown(error);
     if (!outcome.isDone) return outcome;

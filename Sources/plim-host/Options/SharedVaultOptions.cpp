@@ -245,14 +245,16 @@ void leave(E2EStore& shared, PlimCore::SwitchStore& store, bool isGivenUp) {
   try {
     shared.leave();
     // Whatever is kept next would make another shared vault.
-    if (store.current().id == "plim") store.move("mac", false, [] { VaultFile::write("place", "mac"); });
+    if (store.current().id == VaultFile::shared) {
+      store.move(VaultFile::here, false, [] { VaultFile::write("place", VaultFile::here); });
+    }
     return;
   } catch (const PlimVault::VaultRefusal& refusal) {
     if (refusal != lastDevice && !isGivenUp) throw;
   } catch (const std::exception&) {
     if (!isGivenUp || shared.here().codeWaits) throw;
   }
-  if (store.current().id == "plim") {
+  if (store.current().id == VaultFile::shared) {
     throw OptionRefused(isGivenUp ? phrase("먼저 '이 컴퓨터에서 이어 쓰기'로 금고를 옮겨 주세요")
                                   : phrase("금고에 남는 기기가 없어요. 복구 코드를 적어 두고 금고 위치를 이 Mac으로 "
                                            "바꾸면 나갈 수 있어요"));

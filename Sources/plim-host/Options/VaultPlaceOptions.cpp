@@ -28,9 +28,8 @@ using PlimProtocol::OptionPages::vault;
 using PlimWords::Lang;
 using PlimWords::phrase;
 using PlimWords::whyOf;
+using VaultFile::here, VaultFile::shared;
 using Work = std::function<void()>;
-
-constexpr const char *here = "mac", *shared = "plim";  // ids of places
 
 struct PlaceChoice {
   const char *id, *place, *title, *detail;  ///< a slot in the detail is for the service
@@ -39,10 +38,10 @@ constexpr PlaceChoice placeChoices[] = {
     {here, here, "이 Mac", "이 Mac의 로그인 키체인에만 있어요"},
     {shared, shared, "plim 금고",
      "봉인한 상자로만 %@에 있어요. 열쇠는 금고에 넣은 기기에만 있고, 모두 잃으면 복구 코드로 되찾아요"},
-    {"vault-input", "vault-input", "독립 입력 금고",
+    {VaultFile::input, VaultFile::input, "독립 입력 금고",
      "`plim-host vault-input initialize`로 등록한 별도 키체인이에요. 빈 채로 옮겨요(지금 금고의 값을 복사하지 않아요). "
      "고른 뒤 호스트를 다시 시작해야 에이전트의 비밀 입력 요청을 받아요"},
-    {"vault-input+copy", "vault-input", "독립 입력 금고 + 지금 값 복사",
+    {"vault-input+copy", VaultFile::input, "독립 입력 금고 + 지금 값 복사",
      "지금 금고의 값을 그 키체인에 복사해 넣어요. 복사본은 그 키체인의 보호만큼만 지켜져요. 지우려면 `plim-host "
      "vault-input remove-copies`"}};
 
@@ -97,10 +96,11 @@ SwitchStore::Moved moved(SwitchStore& store, const std::string& to, bool copying
   return moved;
 }
 
-void movePlace(SwitchStore& store, const std::string& to, bool copying, const std::string& who) {
+/// Moves the vault, and tells what came of it.
+void movePlace(const std::function<SwitchStore::Moved()>& move) {
   SwitchStore::Moved done;
   try {
-    done = moved(store, to, copying, who);
+    done = move();
   } catch (const std::exception& error) {
     throw OptionRefused(phrase("옮기지 못해 그대로 두었어요: %@", whyOf(error)));
   }
@@ -111,8 +111,8 @@ HostOptionEntry placeEntry() {
   auto later = [](Host& host, const ChangeOption& change, const std::string& who) -> Work {
     const auto choice = std::ranges::find(placeChoices, change.value, &PlaceChoice::id);
     if (choice == std::end(placeChoices) || host.vault.store->current().id == choice->place) return {};
-    return [&store = *host.vault.store, place = std::string(choice->place), copying = change.value != "vault-input",
-            who] { movePlace(store, place, copying, who); };
+    return [&store = *host.vault.store, place = std::string(choice->place), copying = change.value != VaultFile::input,
+            who] { movePlace([&] { return moved(store, place, copying, who); }); };
   };
   return {.id = "vaultPlace", .rows = placeRows, .pick = later, .many = true};
 }
@@ -154,16 +154,12 @@ std::vector<HostOption> elsewhereRows(const Host& host, Lang lang) {
 
 /// With the items of the shared vault, as far as they are known, or without any.
 void goElsewhere(SwitchStore& store, PlimVault::E2EStore* from, const std::string& who) {
-  SwitchStore::Moved done;
-  try {
+  movePlace([&] {
     const std::optional<PlimVault::E2EStore::Copy> its = from ? from->copy() : std::nullopt;
     if (from && !its) throw PlimVault::VaultRefusal(PlimVault::VaultRefusal::Kind::notAMember);
     const auto copy = its ? std::optional(SwitchStore::Copy{*its->items, its->isEarlier}) : std::nullopt;
-    done = moved(store, here, copy.has_value(), who, copy ? &*copy : nullptr);
-  } catch (const std::exception& error) {
-    throw OptionRefused(phrase("옮기지 못해 그대로 두었어요: %@", whyOf(error)));
-  }
-  tellOfBoth(done);
+    return moved(store, here, copy.has_value(), who, copy ? &*copy : nullptr);
+  });
 }
 
 HostOptionEntry elsewhereEntry() {

@@ -7,6 +7,7 @@
 #include "PlimHost/Launch/LaunchFile.h"
 #include "PlimHost/Log/Log.h"
 #include "PlimHost/Settings/Guards.h"
+#include "PlimHost/Vault/VaultFile.h"
 #include "PlimHost/Vault/VaultPlaces.h"
 #include "PlimProtocol/Messages/JSONWire.h"
 #include "PlimProtocol/Messages/Options.h"
@@ -133,7 +134,7 @@ Outcome done(const VaultJob& job) {
 
 }  // namespace
 
-bool isVaultShared(const Host& host) { return host.vault.store->current().id == "plim"; }
+bool isVaultShared(const Host& host) { return host.vault.store->current().id == VaultFile::shared; }
 
 void readVault(Host& host, std::optional<VaultJob> after) {
   const std::optional<std::string> key = after ? keyOf(host, after->asker) : std::nullopt;
@@ -252,14 +253,14 @@ void tell(Host& host, const OptionAsker& asker, const Outcome& outcome, const st
 }
 
 std::optional<std::string> keyOf(const Host& host, const OptionAsker& asker) {
-  const auto client = host.clients.find(asker.device.value_or(0));
-  return client == host.clients.end() ? std::nullopt : client->second.key;
+  const Client* client = host.client(asker.device.value_or(0));
+  return client ? client->key : std::nullopt;
 }
 
 Lang languageOf(const Host& host, const OptionAsker& asker) {
   if (!asker.device) return host.language;
-  auto client = host.clients.find(*asker.device);
-  return client == host.clients.end() ? Lang::ko : client->second.language;
+  const Client* client = host.client(*asker.device);
+  return client ? client->language : Lang::ko;
 }
 
 }  // namespace plim_host

@@ -12,10 +12,15 @@ namespace plim_host {
 /// any thread and return at once.
 class CommentWindows {
  public:
-  using Frame = std::function<void(std::optional<Desktop::Rectangle>)>;
+  struct Under {
+    std::optional<Desktop::Rectangle> frame;
+    std::string about;
+  };
+  using Look = std::function<void(const Under&)>;
   struct Pick {
-    /// Has somebody look up what lies at a point, whose frame is outlined; any thread may answer.
-    std::function<void(Desktop::Point, Frame)> under;
+    std::string keys;  ///< how one points without a mouse, for those who see nothing
+    /// Has somebody look up what lies at a point, which is outlined and read out; any thread may answer.
+    std::function<void(Desktop::Point, Look)> under;
     /// Called once, on the thread of the windows; missing when the person went away.
     std::function<void(std::optional<Desktop::Point>)> done;
   };

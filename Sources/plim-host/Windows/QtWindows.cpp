@@ -64,6 +64,8 @@ extern "C" HostWindows* openHostWindows() {
   // Pictures are drawn on other threads meanwhile. Each painter asks for the font, which an application that is half
   // made cannot tell.
   QGuiApplication::setFont(QFont());
+  // It would wait for the host to end, some seconds at each logout. The host ends with the display.
+  QCoreApplication::setAttribute(Qt::AA_DisableSessionManager);
   return new QtWindows;
 }
 

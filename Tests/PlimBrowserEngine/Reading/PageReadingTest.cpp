@@ -33,10 +33,10 @@ TEST_F(PageReadingTest, JoinsTheWordsOfALineAsTheyStand) {
     <div><label><input type=checkbox>Send me <a href="/n">news</a></label></div>)html");
   const std::string page = outline();
   for (const char* line :
-       {"\"Only $12.99 a month\"", "\"오늘 밤에는 비\"", "AXStaticText \"I agree to the Terms and Privacy.\"",
-        "AXLink \"Terms\"", "AXButton \"Pay now\"", "AXButton \"Add item\"", "\"New Sale\"", "AXLink \"Home\"",
-        "\"Main St 1 Berlin\"", "\"call 030\"", "AXButton \"Inbox 3\"", "AXRadioButton \"Slow\" off",
-        "AXCheckBox \"Send me news\" off", "AXLink \"news\""}) {
+       {"\"Only $12.99 a month\"", "\"오늘 밤에는 비\"", "I agree to the e6 \"Terms\" and e7 \"Privacy\".",
+        "AXButton \"Pay now\"", "AXButton \"Add item\"", "\"New Sale\"", "AXLink \"Home\"", "\"Main St 1 Berlin\"",
+        "\"call 030\"", "AXButton \"Inbox 3\"", "AXRadioButton \"Slow\" off", "AXCheckBox \"Send me news\" off",
+        "AXLink \"news\""}) {
     EXPECT_THAT(page, HasSubstr(line));
   }
   EXPECT_THAT(page,
@@ -100,10 +100,24 @@ TEST_F(PageReadingTest, TellsWordsApartThatArePressedOneByOne) {
       R"html(<title>-</title><p><span>Edit</span> <span>Remove</span></p><p><a>Open</a> <a>Close</a></p><div>See <a>More</a></div>
     <div role=textbox aria-label=Note contenteditable>So <span>it</span> <a>is</a></div>
     <script>for (const each of document.querySelectorAll('p > *')) each.onclick = () => { document.title = each.innerText }</script>)html");
-  EXPECT_THAT(outline(), AllOf(HasSubstr("\"Note\" = \"So it is\""), HasSubstr("AXLink \"More\"")));
+  EXPECT_THAT(outline(), AllOf(HasSubstr("\"Note\" = \"So it is\""), HasSubstr("See e10 \"More\"")));
   for (const char* word : {"Remove", "Edit", "Close", "Open"}) {
     click(word);
     EXPECT_EQ(browser->focus("m1")->window, word);
+  }
+}
+
+/// An answer of limited length would end before the dialog, which pages keep at their end.
+TEST_F(PageReadingTest, KeepsApartWhatLiesBehindAnOpenDialog) {
+  for (const char* opens : {"ask.showModal()", "ask.show(); page.inert = true"}) {
+    show(R"html(<div><div id=page><h1>Orders</h1><p>One <button>Remove</button></div><p inert>Two</div>
+      <dialog id=ask aria-label="Remove it?"><button>Yes</button></dialog></div><script>)html" +
+         std::string(opens) + "</script>");
+    const std::vector<PlimCore::AXNode> parts = browser->read("m1").root.children.front().children;
+    ASSERT_EQ(parts.size(), 2U) << outline();
+    EXPECT_EQ(parts[0].role, "AXBackground");
+    EXPECT_EQ(parts[1].label, "Remove it?");
+    click("Yes");
   }
 }
 

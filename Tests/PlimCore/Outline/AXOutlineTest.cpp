@@ -78,11 +78,11 @@ AXNode commentRow(const std::string& name, const std::string& words) {
        node("AXCell", {}, {text(words), node("AXLink", "Edit this comment"), node("AXButton", "Move to trash")})});
 }
 
-TEST_F(Outline, LeavesOutTheRowOfAPageAroundASingleLink) {
+TEST_F(Outline, LeavesOutTheListOfAPageAroundASingleLink) {
   AXNode row = node("AXRow", {}, {node("AXLink", "History")});
   row.identifier = "ca-history";
   const auto rows = AXOutline::rows(numbered(node("AXList", {}, {row})), {policy, filter, {"plim.browser/m1", {}, {}}});
-  EXPECT_EQ(AXOutline::text(rows, OutlineView::all), "e0 AXList\n e2 AXLink \"History\"");
+  EXPECT_EQ(AXOutline::text(rows, OutlineView::all), "e2 AXLink \"History\"");
 }
 
 TEST_F(Outline, KeepsThePlaceOfAnEmptyCell) {
@@ -98,13 +98,15 @@ TEST_F(Outline, GivesARowOfAPageOneLine) {
     return AXOutline::rows(numbered(table, first), {policy, filter, {"plim.browser/m1", {}, {}}});
   };
   const AXNode ann = commentRow("Ann", "Could you say more?"), ben = commentRow("Ben", "hunter2hunter2");
-  const std::vector<AXRow> rows = written(node("AXTable", "Comments", {ann, ben}), 0);
+  const std::vector<AXRow> rows = written(node("AXTable", "Comments", {ann, ben, commentRow("Cleo", "Yes")}), 0);
   EXPECT_EQ(AXOutline::text(rows, OutlineView::all),
             "e0 AXTable \"Comments\"\n"
-            " e1 AXRow: e3 AXCheckBox \"Select Could you say more?\" off | Ann | e6 \"Ann@example.com\" | "
+            " e1 AXRow: e3 AXCheckBox \"Select…\" off | Ann e6 \"Ann@example.com\" | "
             "Could you say more? | e9 \"Edit this comment\" | e10 \"Move to trash\"\n"
-            " e11 AXRow: e13 AXCheckBox \"Select {{secret:0a1b2c3d}}\" off | Ben | e16 \"Ben@example.com\" | "
-            "{{secret:0a1b2c3d}} | e19 \"Edit…\" | e20 \"Move…\"");
+            " e11 AXRow: e13 AXCheckBox \"Select…\" off | Ben e16 \"Ben@example.com\" | "
+            "{{secret:0a1b2c3d}} | e19 \"Edit this comment\" | e20 \"Move to trash\"\n"
+            " e21 AXRow: e23 AXCheckBox \"Select Yes\" off | Cleo e26 \"Cleo@example.com\" | Yes | e29 \"Edit…\" | "
+            "e30 \"Move…\"");
   std::vector<AXNode> all;
   for (const char* each : {"Dan", "Eve", "Fay", "Gus", "Hal", "Ida"}) all.push_back(commentRow(each, "Yes"));
   const auto before = written(node("AXTable", "Comments", all), 0);
@@ -112,15 +114,45 @@ TEST_F(Outline, GivesARowOfAPageOneLine) {
   all.pop_back();
   EXPECT_EQ(OutlineDelta::lines(before, written(node("AXTable", "Comments", all), 0), OutlineView::all, policy).value(),
             "  e0 AXTable \"Comments\"\n"
-            "+  e1 AXRow: e3 AXCheckBox \"Select Could you say more?\" off | Ann | e6 \"Ann@example.com\" | "
+            "+  e1 AXRow: e3 AXCheckBox \"Select…\" off | Ann e6 \"Ann@example.com\" | "
             "Could you say more? | e9 \"Edit this comment\" | e10 \"Move to trash\"\n"
-            "   e11 AXRow: e13 AXCheckBox \"Select Yes\" off | Dan | e16 \"Dan@example.com\" | Yes | e19 \"Edit…\" | "
-            "e20 \"Move…\"\n"
-            "   e51 AXRow: e53 AXCheckBox \"Select…\" off | Hal | e56 \"Hal@example.com\" | Yes | e59 \"Edit…\" | "
-            "e60 \"Move…\"\n"
-            "-  AXRow: AXCheckBox \"Select Yes\" off | Ida | \"Ida@example.com\" | Yes | \"Edit this comment\" | "
-            "\"Move to trash\"")
+            "   e11 AXRow: e13 AXCheckBox \"Select Yes\" off | Dan e16 \"Dan@example.com\" | Yes | e19 \"Edit this "
+            "comment\" | …\n"
+            "   e51 AXRow: e53 AXCheckBox \"Select…\" off | Hal e56 \"Hal@example.com\" | Yes | e59 \"Edit…\" | …\n"
+            "-  AXRow: AXCheckBox \"Select Yes\" off | Ida \"Ida@example.com\" | Yes | \"Edit this comment\" | …")
       << "one more on top changes no other";
+}
+
+/// What joins lines must lose nothing that can be read or pressed.
+TEST_F(Outline, GivesTextsWithTheirLinksAndShortListsOfAPageOneLine) {
+  const auto written = [&](const AXNode& page) {
+    const OutlineStyle style{policy, filter, {"plim.browser/m1", {}, {}}};
+    return AXOutline::text(AXOutline::rows(numbered(page, 0), style), OutlineView::all);
+  };
+  const auto linked = [](const char* words, std::vector<AXNode> links) {
+    AXNode line = text(words);
+    line.children = std::move(links);
+    return line;
+  };
+  const AXNode art = node("AXLink", "art"), go = node("AXButton", "Go");
+  AXNode all = node("AXLink", "All (46)"), coded = node("AXRow", {}, {text("Ann"), go});
+  all.selected = true;
+  coded.identifier = "user-1";
+  const std::string longest(policy.agentLabelChars, 'a');
+  const std::pair<AXNode, std::string> cases[] = {
+      {linked("See art of part 2.", {art}), "e0 AXStaticText: See e1 \"art\" of part 2."},
+      {linked("The party of art", {art}), "e0 AXStaticText: The party of e1 \"art\""},
+      {linked((longest + " and art").c_str(), {art}), "e0 AXStaticText: " + longest.substr(1) + "… e1 \"art\""},
+      {linked("My hunter2hunter2 art", {node("AXLink", "hunter2hunter2"), art}),
+       "e0 AXStaticText: My e1 \"{{secret:0a1b2c3d}}\" e2 \"art\""},
+      {node("AXList", {}, {all, node("AXLink", "Mine (5)")}), "e0 AXList: e1 \"All (46)\" selected | e2 \"Mine (5)\""},
+      {node("AXRow", {}, {linked("By Ann, art", {art})}), "e0 AXRow \"By Ann, art\": e2 \"art\""},
+      {coded, "e0 AXRow \"Ann\": e2 \"Go\""},
+      {node("AXRow", {}, {text("Tagline"), text("In a few words"), node("AXTextField", "Tagline")}),
+       "e0 AXRow: In a few words | e3 AXTextField \"Tagline\""},
+      {node("AXRow", {}, {node("AXCell", {}, {art, go}), text("3")}), "e0 AXRow \"3\": e2 \"art\" | e3 \"Go\""},
+  };
+  for (const auto& [page, line] : cases) EXPECT_EQ(written(page), line);
 }
 
 TEST_F(Outline, SaysWhatAnElementIsAndShows) {

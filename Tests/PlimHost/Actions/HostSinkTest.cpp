@@ -1267,13 +1267,13 @@ TEST_F(HostSinkTest, KeysReachNoOtherWindow) {
            {other, 0, {Action::Key{{"x", {}}}}, "so nothing was sent", ""},
            {other, 0, {Action::Key{{"1", {}}}}, "so nothing was sent", ""},
        }) {
-    KeyboardOwner its{*windows, *apps, interrupted};
+    KeyboardOwner its{*windows, *apps, interrupted, activity};
     InputPoster keys{interrupted, policy, &its};
     HostSink agents{{policy, filter, reader, keys, its, *apps, *windows, *clipboard, keyboard}};
     ASSERT_TRUE(eventually([&] { return windows->raise(paper.window().number) == Desktop::Code::ok; }));
     interrupted.pieces = each.pieces;
     interrupted.person = [&] {
-      its.personDid(PlimCore::HandUse::picks);
+      agents.personDid(PlimCore::HandUse::picks, activity.now());
       EXPECT_EQ(windows->raise(each.chosen.window().number), Desktop::Code::ok);
     };
     EXPECT_THAT(failure([&] { agents.perform(each.action, app); }), HasSubstr(each.told));
@@ -1560,7 +1560,7 @@ struct OpenMenuTest : HostSinkTest {
   }
   std::string key(const char* name, const char* who = "a") { return act({Action::Key{{name, {}}}}, who); }
   void openAsPerson() {
-    owner.personDid(PlimCore::HandUse::writes);
+    sink.personDid(PlimCore::HandUse::writes, activity.now());
     openBy([] { keys({"alt+e"}); });
   }
   void openAsAgent() {
@@ -1592,7 +1592,8 @@ TEST_F(OpenMenuTest, OfThePersonGetsNothingFromAgents) {
 
 TEST_F(OpenMenuTest, OfThePersonClosesWhenTheyHaveForgottenIt) {
   FakeClock clock;
-  KeyboardOwner its{*windows, *apps, *input, clock};
+  const PlimCore::Activity since{clock};
+  KeyboardOwner its{*windows, *apps, *input, since};
   const auto bound = PlimCore::Actor::current.with(PlimCore::Actor::agent(PlimCore::AgentDoor::local));
   openAsPerson();
   clock.advance(59);
@@ -1623,7 +1624,7 @@ TEST_F(OpenMenuTest, OfAnAgentTakesItsKeysUnderTheSignThatItWorks) {
 TEST_F(OpenMenuTest, OfAnAgentClosesAtThePersonsFirstKey) {
   openAsAgent();
   Base::pause(Base::monotonicClock(), 0.3);
-  owner.personDid(PlimCore::HandUse::writes);
+  sink.personDid(PlimCore::HandUse::writes, activity.now());
   EXPECT_TRUE(eventually([&] { return !isOpen(); }));
 }
 

@@ -236,6 +236,13 @@ TEST_F(ActionOutcome, LooksAtTheFieldOfAPageThatWasTypedInto) {
     EXPECT_THAT(said, HasSubstr(answer));
     if (answer == std::string_view(R"("ok":true)")) EXPECT_THAT(said, testing::Not(HasSubstr("check")));
   }
+  // The first letter opens the cell of a table, and the field that took it stays as it was.
+  focus("");
+  fake.observer.focus->element = element(6, "AXCell", "");
+  fake.observer.focus->element->children = {element(7, "AXStaticText", "hello")};
+  fake.observer.focus->typed = Typed{field("-", "AXTextArea"), false};
+  EXPECT_THAT(type("hello"), HasSubstr(R"("ok":true)"));
+  EXPECT_THAT(type("other"), HasSubstr("not_landed: "));
   // A tab leads from one field to the next.
   for (const char* city : {"Bonn", "Cologne"}) {
     focus(city);

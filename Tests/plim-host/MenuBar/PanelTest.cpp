@@ -6,6 +6,7 @@
 #include "Fakes/FreePort.h"
 #include "Fakes/HostProgram.h"
 #include "Fakes/TestDesktop.h"
+#include "Fakes/WebServer.h"
 #include "PlimCore/Files/PlimFolder.h"
 #include "PlimCore/Person/PinComment.h"
 #include "PlimHost/Settings/StopFile.h"
@@ -249,6 +250,16 @@ TEST_F(PanelTest, IsWorkedByKeysWithTheScreenOff) {
   second.get();
   allowAgain();
   for (const char* name : {"tide-harbour", "wifi"}) vault.remove(name);
+}
+
+/// The person would hear them while they work elsewhere.
+TEST_F(PanelTest, KeepsPagesOfAgentsFromThoseThatReadTheScreen) {
+  const WebServer site([](const auto&) { return WebServer::Answer{200, "<title>Shop</title>"}; });
+  ASSERT_TRUE(eventually([&] { return says("No agent at work"); }));
+  ASSERT_THAT(call("open_url", {{"url", site.address()}, {"bundle_id", "plim.browser"}}), HasSubstr("Shop"));
+  const std::string browser = System::run("pgrep", {"-P", std::to_string(host.pid()), "chrom"}).output;
+  ASSERT_NE(browser, "");
+  EXPECT_FALSE(accessibility->application(std::stoi(browser)));
 }
 
 // The window for it would take a password for nothing.

@@ -41,10 +41,10 @@ class WindowWalk {
     return false;
   }
 
-  /// With Tab through the window that has the keyboard, until it is where it was before. Fails on a control without a
-  /// name, on two that sound alike, on an edge that is hard to see, and on a password that is told. Gives what was
+  /// With the key through the window that has the keyboard, until it is where it was before. Fails on a control without
+  /// a name, on two that sound alike, on an edge that is hard to see, and on a password that is told. Gives what was
   /// heard.
-  std::vector<std::string> hear(const std::string& where) {
+  std::vector<std::string> hear(const std::string& where, const char* key = "Tab") {
     std::vector<std::string> all;
     std::vector<Desktop::Element> seen;
     std::set<std::string> rows;
@@ -65,7 +65,7 @@ class WindowWalk {
       EXPECT_EQ(std::ranges::count(all, said), 0) << where << ": two sound alike: " << said;
       EXPECT_FALSE(it->role == "AXSecureTextField" && it->value) << where << ": " << name << " is heard as it is typed";
       all.push_back(said);
-      if (!go("Tab")) break;
+      if (!go(key)) break;
       // Read again, as it may lie elsewhere by now. Buttons that have just come are faint for a moment.
       EXPECT_TRUE(Base::within(3, 0.2, [&] { return hasClearEdge(desktop_.accessibility->read(seen.back())); }))
           << where << ": the edge of " << name << " is too faint";

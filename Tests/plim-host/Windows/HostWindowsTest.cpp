@@ -18,7 +18,9 @@
 #include "PlimHost/VaultDesk/VaultWindows.h"
 #include "PlimHost/Windows/HiddenWindows.h"
 #include "PlimHost/Windows/ScreenOwner.h"
+#include "System/Net/Listener.h"
 #include "plim-host/OwnWindows/BrowserWindows.h"
+#include "plim-host/OwnWindows/CommentWindows.h"
 #include "plim-host/OwnWindows/GuideWindows.h"
 #include "plim-host/OwnWindows/MenuWindows.h"
 #include "plim-host/OwnWindows/SettingsWindow.h"
@@ -51,6 +53,14 @@ struct HostWindowsTest : TestDesktop {
     }
     EXPECT_THROW(owner.checkHandsOff(app->id, policy), PlimCore::TargetError) << "agents work in it";
     return *active;
+  }
+  /// The same, and somebody hears it who sees nothing.
+  Desktop::Window heard(const std::string& title, const char* key = "Tab") {
+    const Desktop::Window window = front(title);
+    const std::string ear = std::filesystem::canonical("/proc/self/exe").replace_filename("hear");
+    const System::Finished heard = System::run(ear, {std::to_string(getpid()), title, key});
+    EXPECT_TRUE(heard.exit.good()) << heard.output << heard.errors;
+    return window;
   }
   /// Waits for a line of the trace that holds this.
   void expectTraced(const std::string& part) {
@@ -133,13 +143,21 @@ struct HostWindowsTest : TestDesktop {
     auto tell = [&](const std::optional<VaultWindows::Answer>& answer) {
       told.put(answer ? Base::joined(answer->typed, "|") : "closed");
     };
-    words.show({.window = "Page 1", .heading = "Words", .said = "Two words", .typed = 2, .next = "Next"}, tell);
-    front("Page 1");
+    words.show(
+        {.window = "Page 1", .heading = "Words", .said = "Two words", .typed = 2, .close = "Cancel", .next = "Next"},
+        tell);
+    heard("Page 1");
     keys({"a", "Return", "space", "b", "Return"});
     EXPECT_EQ(told.take(), "a b");
-    words.show({.window = "Page 2", .heading = "Words", .said = "Written down?", .words = {"one", "two"}}, tell);
+    words.show({.window = "Page 2",
+                .heading = "Words",
+                .said = "Written down?",
+                .words = {"one", "two"},
+                .close = "Later",
+                .next = "Next"},
+               tell);
     EXPECT_EQ(told.take(), "closed");
-    const Desktop::Window second = front("Page 2");
+    const Desktop::Window second = heard("Page 2");
     expectText(second, "two");
     keys({"Escape"});
     EXPECT_EQ(told.take(), "closed");
@@ -168,7 +186,7 @@ struct HostWindowsTest : TestDesktop {
                   .parts = {{"Value", "s3cret"}},
                   .copy = "Copy",
                   .close = "Close"});
-    const Desktop::Window value = front("plim vault value");
+    const Desktop::Window value = heard("plim vault value");
     expectText(value, "s3cret");
     expectHidden(2);
     keys({"Return"});
@@ -240,7 +258,7 @@ struct HostWindowsTest : TestDesktop {
       return window.has_value();
     }));
     windows->raise(window->number);
-    const Desktop::Window turn = front(title);
+    const Desktop::Window turn = heard(title, "shift+Tab");
     keys({"x", "Return", "Escape"});
     expectHand({.kind = BrowserHand::Kind::text, .text = "x"});
     expectHand({.kind = BrowserHand::Kind::key, .text = "return"});
@@ -289,6 +307,25 @@ struct HostWindowsTest : TestDesktop {
         page, [](size_t, bool) {}, [] {});
     EXPECT_NE(front("Set-up").number, setup.number);
     keys({"Escape"});
+  }
+
+  void tryAPhone(GuideWindows& guide) {
+    Base::Mailbox<bool> pressed;
+    guide.trial({.title = "Your phone is a trackpad", .said = "Press the circle", .target = "Here"},
+                [&] { pressed.put(true); });
+    const Desktop::Window trial = front("plim");
+    keys({"Tab", "space"});
+    EXPECT_TRUE(pressed.take());
+    EXPECT_TRUE(goes(trial));
+  }
+  void comment(CommentWindows& comments) {
+    Base::Mailbox<std::string> kept;
+    const auto about = comments.ask({.title = "Comment", .hint = "What to change", .keep = "Leave", .cancel = "Cancel"},
+                                    [&](const std::string& text) { kept.put(text); });
+    about("Mousepad");
+    heard("Comment");
+    keys({"x", "Return"});
+    EXPECT_EQ(kept.take(), "x");
   }
 
   std::unique_ptr<Desktop::Capture> capture =
@@ -341,9 +378,33 @@ TEST_F(HostWindowsTest, ShowReviewAlertsUntilTheyAreClosed) {
     keepAgain(own->vaultWindows());
     workTab(own->browserWindows(PlimWords::Lang::en));
     setUp(own->guideWindows());
+    tryAPhone(own->guideWindows());
+    comment(own->commentWindows());
     own->end();
   });
   own->run();
+}
+
+/// Desktops wait some seconds at each logout for programs that called their session.
+TEST_F(HostWindowsTest, HoldUpNoLogout) {
+  const Base::Path place = Base::temporaryFolder() / "session";
+  System::Listener session(place);
+  bool called = false;
+  Base::Task manager("manager", [&] {
+    try {
+      session.accept();
+      called = true;
+    } catch (const System::NetStopped&) {
+    }
+  });
+  setenv("SESSION_MANAGER", ("local/:" + place.string()).c_str(), 1);
+  const std::unique_ptr<HostWindows> own = HostWindows::open();
+  unsetenv("SESSION_MANAGER");
+  own->end();
+  own->run();
+  manager.stop();
+  manager.join();
+  EXPECT_FALSE(called);
 }
 
 /// News that moves nothing keeps no press away.

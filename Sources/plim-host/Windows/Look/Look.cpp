@@ -1,6 +1,7 @@
 #include "plim-host/Windows/Look/Look.h"
 
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QPointer>
 #include <QPushButton>
 #include <QScreen>
@@ -91,6 +92,10 @@ class WindowManners : public QObject {
  protected:
   bool eventFilter(QObject* on, QEvent* event) override {
     if (event->type() != QEvent::Polish && event->type() != QEvent::KeyPress) return false;
+    // Qt tells readers of the screen of a cursor's first place. As the keyboard comes into the field, that would take
+    // the place of the field's name.
+    auto* field = event->type() == QEvent::Polish ? qobject_cast<QLineEdit*>(on) : nullptr;
+    if (field) field->setCursorPosition(field->cursorPosition());
     auto* window = qobject_cast<QWidget*>(on);
     if (!window || !window->isWindow()) return false;
     if (event->type() == QEvent::KeyPress) return closes(*window, static_cast<QKeyEvent&>(*event));

@@ -12,6 +12,8 @@
 
 #include "plim-host/Windows/Look/Look.h"
 #include "plim-host/Windows/Look/Shade.h"
+#include "plim-host/Windows/Look/Spoken.h"
+#include "plim-host/Windows/Look/Texts.h"
 
 namespace plim_host {
 
@@ -75,10 +77,18 @@ class PinPicker::KeyKeeper : public QWidget {
   explicit KeyKeeper(PinPicker& picker) : picker_(picker) {
     setWindowFlags(Qt::Window | Qt::FramelessWindowHint | Qt::X11BypassWindowManagerHint);
     hideFromPictures(*this);
+    readWhenShown(said_);
     setGeometry(0, 0, 1, 1);
     show();
     activateWindow();  // keys that come while the focus is on a window that hides are lost
     grabKeyboard();
+  }
+
+  void tell(const std::string& text) {
+    if (said_.text() == toQt(text)) return;
+    said_.hide();
+    said_.setText(toQt(text));
+    said_.show();
   }
 
   /// What was typed, and what is still on its way here.
@@ -106,6 +116,7 @@ class PinPicker::KeyKeeper : public QWidget {
   }
 
   PinPicker& picker_;
+  QLabel said_{this};
   std::vector<std::unique_ptr<QKeyEvent>> typed_;
   QPointer<QWidget> to_;
 };
@@ -119,6 +130,7 @@ PinPicker::PinPicker(CommentWindows::Pick pick) : pick_(std::move(pick)) {
     windows_.push_back(std::make_unique<PickWindow>(*this, screen, screens[at]));
     windows_.back()->show();
   }
+  keys_->tell(pick_.keys);
 }
 
 PinPicker::~PinPicker() = default;
@@ -177,16 +189,17 @@ void PinPicker::giveKeys() {
 
 void PinPicker::moved(Desktop::Point to) {
   if (std::exchange(looking_, true)) return;
-  pick_.under(to, [self = QPointer(this)](std::optional<Desktop::Rectangle> frame) {
+  pick_.under(to, [self = QPointer(this)](const CommentWindows::Under& under) {
     later(qApp, [=] {
-      if (self) self->outline(frame);
+      if (self) self->show(under);
     });
   });
 }
 
-void PinPicker::outline(std::optional<Desktop::Rectangle> frame) {
+void PinPicker::show(const CommentWindows::Under& under) {
   looking_ = false;
-  for (const auto& each : windows_) each->outline(frame);
+  for (const auto& each : windows_) each->outline(under.frame);
+  if (!under.about.empty()) keys_->tell(under.about);
 }
 
 }  // namespace plim_host

@@ -12,8 +12,8 @@ class QKeyEvent;
 namespace plim_host {
 
 /// Covers every screen until the person clicks, or points with arrows and presses Return; Escape and the right button
-/// end it without a point. What lies under the pointer is outlined. It has the keyboard, and after the click keeps what
-/// is typed until a window takes it.
+/// end it without a point. What lies under the pointer is outlined and read out. It has the keyboard, and after the
+/// click keeps what is typed until a window takes it.
 class PinPicker : public QObject {
  public:
   explicit PinPicker(CommentWindows::Pick pick);
@@ -32,7 +32,7 @@ class PinPicker : public QObject {
   void giveKeys();
   void pressed(const QKeyEvent& event);
   void moved(Desktop::Point to);
-  void outline(std::optional<Desktop::Rectangle> frame);
+  void show(const CommentWindows::Under& under);
 
   CommentWindows::Pick pick_;
   std::vector<std::unique_ptr<PickWindow>> windows_;

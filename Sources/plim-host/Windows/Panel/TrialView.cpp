@@ -50,7 +50,7 @@ class Target : public QPushButton {
       const double ring = target / 2.0 * (narrowest + (widest - narrowest) * grown);
       painter.drawEllipse(middle, ring, ring);
     }
-    painter.setPen(Qt::NoPen);
+    painter.setPen(QColor(near ? Shade::mint : Shade::edge));
     painter.setBrush(QColor(near ? Shade::mint : Shade::raised));
     const double radius = target / 2.0 * (near ? 1.04 : 1);
     painter.drawEllipse(middle, radius, radius);

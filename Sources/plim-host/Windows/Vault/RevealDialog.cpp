@@ -26,9 +26,11 @@ QLayout* rowOf(const RevealedItem::Part& part, const RevealedItem& item) {
   line->addWidget(value);
   auto* copy = new MacActionStyle(item.copy, MacActionStyle::Kind::secondary, MacActionStyle::Size::small);
   copy->setAccessibleName(toQt(item.copy + " " + part.label));
-  QObject::connect(copy, &QPushButton::clicked, copy, [copy, value, clears = item.clears, copied = toQt(item.copied)] {
+  const std::string heard = item.copied + " " + part.label;
+  QObject::connect(copy, &QPushButton::clicked, copy, [copy, value, heard, clears = item.clears, copied = item.copied] {
     copySecret(value->text().toStdString(), clears);
-    copy->setText(copied);
+    copy->setText(toQt(copied));
+    copy->setAccessibleName(toQt(heard));
     copy->updateGeometry();
   });
   line->addWidget(copy);

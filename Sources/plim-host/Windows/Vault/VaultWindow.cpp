@@ -287,7 +287,10 @@ void VaultWindow::fillDetail() {
   detail_->setAccessibleName(toQt(chosen().size() == 1 ? *chosen().begin() : ""));
   if (!name.isEmpty()) setFocus();  // or the keyboard would go to whatever comes next
   replace(*detail_, now);
-  if (title != detail_->accessibleName()) return;
+  if (title != detail_->accessibleName()) {  // as after "Delete…"
+    if (!name.isEmpty()) list_->setFocus();
+    return;
+  }
   // The same as before, with something changed.
   if (auto* page = qobject_cast<QScrollArea*>(now)) {
     page->widget()->adjustSize();
