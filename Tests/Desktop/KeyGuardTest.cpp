@@ -131,6 +131,24 @@ TEST_F(KeyGuardTest, WhatComesUpWhileThePersonTypesGetsNoneOfItBeforeItIsKnownWh
   }
 }
 
+/// A command opens a document once more that is open already: its program brings up the window that is there.
+TEST_F(KeyGuardTest, WhatComesToTheFrontAgainGetsNoneEither) {
+  const Base::Clock& clock = Base::monotonicClock();
+  double pressed = 0;
+  do {
+    bringUp(home);
+    input->keepOut(0, home.number());
+    bringUp(other);
+    keysOf(other);
+    keysOf(home);
+    pressed = clock.now();
+    person.type({a, s});
+    input->keepOut(other.number(), home.number());
+  } while (clock.now() > pressed + 0.4);
+  EXPECT_TRUE(hasKeys(home, {a, s}));
+  EXPECT_THAT(keysOf(other), IsEmpty());
+}
+
 /// As with the key before these.
 TEST_F(KeyGuardTest, AfterTheirDialogClosedTheKeysWaitUntilItIsKnownWhereTheyAre) {
   const Base::Clock& clock = Base::monotonicClock();

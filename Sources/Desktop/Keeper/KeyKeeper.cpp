@@ -66,12 +66,11 @@ class Keeper {
     return std::max(0, static_cast<int>(std::chrono::ceil<std::chrono::milliseconds>(next - Clock::now()).count()));
   }
 
-  /// Programs bring theirs up once more when a document is there, so an agent's window is asked about for a while yet.
   void expire() {
     const auto now = Clock::now();
     forget([=](const Held& each) { return now >= each.until && each.isAsking(); });
     for (Held& each : held_) {
-      if (now >= each.until) each.home = XCB_NONE, each.until = now + longestLoad;
+      if (now >= each.until) each.home = XCB_NONE, each.until = Clock::time_point::max();
     }
   }
 
@@ -81,24 +80,30 @@ class Keeper {
     x_.synchronise();
     takeAll();  // what the person did before
     if (order.what == KeyOrder::What::keep) {
-      const xcb_window_t its = order.window ? order.window : order.home;
-      const xcb_window_t frame = its ? X11::outermost(x_, {its}).front() : XCB_NONE;
-      order.window ? keep({order.window, frame, order.home}) : letBe(frame);
+      const std::vector<xcb_window_t> frames = X11::outermost(x_, {order.window, order.home});
+      if (order.home || !order.window) letBe(order.home ? frames[1] : XCB_NONE);
+      if (order.window) keep({order.window, frames[0], order.home});
     } else if (order.what != KeyOrder::What::answer) {
       const bool isOn = order.what != KeyOrder::What::letIn;
       if (waiting_) pass(*std::exchange(waiting_, std::nullopt), nullptr);
-      for (const Held& each : held_) hold(each.frame, isOn);
+      if (!isOn) open_ = focus();
+      if (isHeld(open_)) hold(open_, isOn);
     }
     x_.synchronise();
     return send(orders_, "", 1, MSG_NOSIGNAL) == 1;
   }
 
-  /// That window is the person's, or they are in none of an agent's any more. Of others that came up meanwhile nobody
-  /// has said so; without a frame of all.
+  /// The person is in that window, and each other one is asked about: a document that is open already comes up again
+  /// when a command opens it once more. Without a frame they may be in any.
   void letBe(xcb_window_t frame) {
+    theirs_ = frame;
     forget([=](const Held& each) { return !frame || each.frame == frame; });
     for (Held& each : held_) leave(each);
     if (waiting_ && focus() == frame) pass(*std::exchange(waiting_, std::nullopt), nullptr);
+    if (!frame) return;
+    for (const xcb_window_t other : X11::outermost(x_, X11::managedWindows(x_))) {
+      if (other != frame && !isHeld(other)) keep({other, other});
+    }
   }
 
   /// An agent's, behind the person's again. Some programs bring theirs up more than once.
@@ -114,7 +119,6 @@ class Keeper {
   bool isHeld(xcb_window_t frame) const { return std::ranges::count(held_, frame, &Held::frame) > 0; }
 
   void keep(Held its) {
-    if (its.isAsking()) its.until = Clock::now() + longestAsked;
     // They are at home in one window, and in front of it lies one of an agent's.
     for (Held& each : held_) its.isAsking() ? void() : leave(each);
     const auto before = std::ranges::find(held_, its.frame, &Held::frame);  // not for a moment is it let go of
@@ -149,9 +153,13 @@ class Keeper {
     const xcb_setup_t& setup = *xcb_get_setup(x_);
     std::vector<uint32_t> keys(setup.max_keycode - setup.min_keycode + 1);
     std::iota(keys.begin(), keys.end(), setup.min_keycode);
-    // For a moment the server may hold all of them for one of these programs that has just come to harm.
+    // For a moment the server may hold all of them for one of these programs that has just come to harm, and lets go of
+    // them in the midst of this.
+    std::vector<uint32_t> left = keys;
     Base::within(0.5, 0.005, [&] {
-      const bool isHeld = refused(frame, refused(frame, keys, {&any, 1}), written).size() < keys.size();
+      const size_t before = left.size();
+      left = refused(frame, refused(frame, left, {&any, 1}), written);
+      const bool isHeld = left.empty() || (left.size() == before && before < keys.size());
       return isHeld || !X11_ASK(x_, get_geometry, frame);
     });
   }
@@ -181,6 +189,10 @@ class Keeper {
       const int kind = event->response_type & 0x7F;
       if (kind == XCB_REPARENT_NOTIFY) comesUp(reinterpret_cast<const xcb_reparent_notify_event_t&>(*event).parent);
       if (kind == XCB_MAP_NOTIFY) take(reinterpret_cast<const xcb_map_notify_event_t&>(*event));
+      if (kind == XCB_DESTROY_NOTIFY) {
+        const xcb_window_t gone = reinterpret_cast<const xcb_destroy_notify_event_t&>(*event).window;
+        forget([=](const Held& each) { return each.frame == gone; });
+      }
       if (kind != XCB_GE_GENERIC) continue;
       const auto type = reinterpret_cast<const xcb_ge_generic_event_t&>(*event).event_type;
       if (type == XCB_INPUT_KEY_PRESS) take(reinterpret_cast<const xcb_input_key_press_event_t&>(*event));
@@ -197,7 +209,8 @@ class Keeper {
   /// A window that comes up while the person writes gets none of that before the host has said whose it is. The manager
   /// puts it into its frame a moment before it shows it.
   void comesUp(xcb_window_t frame) {
-    if (frame != x_.root() && !isHeld(frame) && Clock::now() < writesUntil_) keep({frame, frame});
+    const bool isOther = frame != x_.root() && frame != theirs_ && !isHeld(frame);
+    if (isOther && Clock::now() < writesUntil_) keep({frame, frame});
   }
 
   /// Some managers have no frames.
@@ -298,13 +311,15 @@ class Keeper {
   }
 
   static constexpr uint32_t onAll = 0xffffffff;
-  static constexpr std::chrono::milliseconds longestRest{2000}, longestAsked{5000}, longestWait{500}, longestLeft{1500},
-      longestLoad{10000}, longestWay{2000}, nextRequest{60};
+  static constexpr std::chrono::milliseconds longestRest{2000}, longestWait{500}, longestLeft{1500}, longestWay{2000},
+      nextRequest{60};
 
   X11::Connection& x_;
   const int orders_;
   X11::Devices devices_;
   std::vector<Held> held_;
+  xcb_window_t theirs_ = XCB_NONE;  ///< the frame in which the person is
+  xcb_window_t open_ = XCB_NONE;    ///< that into which the host types
   Clock::time_point writesUntil_;
   std::optional<Key> waiting_;  ///< to hear whose the window is
 };

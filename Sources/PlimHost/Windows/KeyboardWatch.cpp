@@ -52,9 +52,10 @@ void KeyboardWatch::personDid(HandUse what, double at) {
     Base::Monitor::Hold hold(monitor_);
     does(what, at);
     if (what == HandUse::moves) return;
-    const std::optional<uint32_t> picked = std::exchange(picked_, std::nullopt);
-    if (isDeciding_ || (kept_ && what == HandUse::picks && picked && picked != kept_->window)) return;
+    const bool hasPressed = std::exchange(hasPressed_, false);
+    if (isDeciding_) return;
     if (!kept_) return goesTo(active_);
+    if (what == HandUse::picks && hasPressed && !(clicked_ && clicked_->number == kept_->window)) return;
     kept = kept_;
     isDeciding_ = true;
   }
@@ -63,17 +64,14 @@ void KeyboardWatch::personDid(HandUse what, double at) {
 
 void KeyboardWatch::presses(const Desktop::PersonInput::Touch& touch) {
   using Kind = Desktop::PersonInput::Kind;
-  const auto isKept = [&] {
-    Base::Monitor::Hold hold(monitor_);
-    return kept_.has_value();
-  };
-  // A menu closes as soon as something of it is picked.
-  const uint32_t picked = touch.kind == Kind::button && isKept() ? underPointer() : 0;
+  std::optional<Desktop::Window> clicked;
+  // At once: a menu closes as soon as something of it is picked, and an agent's window may come up there.
+  if (touch.kind == Kind::button) clicked = hasAgents() ? underPointer() : Desktop::Window();
   Base::Monitor::Hold hold(monitor_);
   if (touch.writes) pointer_ = touch.pointer;
   if (touch.kind == Kind::holds) does(Deed::chooses, activity_.now());  // a list of windows shows until Alt is let go
-  picked_ = touch.isPress() ? std::optional(picked) : std::nullopt;
-  if (touch.isPress()) hasClicked_ = touch.kind == Kind::button;
+  hasPressed_ = touch.isPress();
+  if (hasPressed_) clicked_ = clicked;
 }
 
 bool KeyboardWatch::isDecided() const {
@@ -285,6 +283,7 @@ std::optional<KeyboardWatch::Change> KeyboardWatch::changeTo(uint32_t window, do
   active_ = window;
   if (kept_) left_ = *std::exchange(kept_, std::nullopt);
   const Change left = window ? std::exchange(left_, {0, 0}) : Change{0, 0};
+  if (!home_ && now < lastPress() + spans.click) goesTo(window);  // their first click is heard before what it did
   if (!window || !home_ || window == home_) return std::nullopt;
   if (isAtWork(now)) facts.last = lastUse();
   facts.isChosen = now < lastPress() + spans.click;
@@ -340,7 +339,7 @@ void KeyboardWatch::settle(const Change& kept, HandUse what) {
   }
   bool goes = false;
   if (what == HandUse::picks) {
-    goes = underPointer() == kept.window;
+    goes = underPointer().number == kept.window;
   } else {
     goes = !bringBack(kept) && !services_.windows.window(kept.home);  // else the next key tries again
   }
@@ -439,40 +438,34 @@ WindowFacts::Asked KeyboardWatch::askedFor(uint32_t window) const {
   const double taken = activity_.last({Deed::takes}, window);
   if (now < taken + spans.effect && taken > touched(window)) return Asked::byCommand;
   if (isPress) return Asked::byKey;
-  return told == Desktop::Told::asker ? Asked::byNone : Asked::other;
+  // A letter that they wrote there since then hides the moment of a command.
+  return told == Desktop::Told::asker && now > asked + spans.command ? Asked::byNone : Asked::other;
 }
 
-/// Whether the person's last press led to another window than their own, and to this one: by a click there or on a
+/// Whether the person's press just now led to another window than their own, and to this one: by a click there or on a
 /// panel, or a shortcut. What has only just come up is not what they aimed at.
 bool KeyboardWatch::isCalled(const Desktop::Window& theirs, const Desktop::Window& its) {
   const double now = activity_.now(), came = activity_.last({Deed::opens}, its.number);
   if (came == Activity::never) activity_.note(Deed::opens, its.number);
-  if (now < came + spans.aim) return false;
-  const std::optional<Desktop::Point> pointer = services_.input.pointer();
-  Base::Monitor::Hold hold(monitor_);
-  if (!hasClicked_) return now < activity_.last({Deed::chooses}) + spans.click;
-  return pointer && (its.frame.contains(*pointer) || !theirs.frame.contains(*pointer));
+  const std::optional<Desktop::Window> clicked = lastClicked();
+  const double press = clicked ? lastPress() : activity_.last({Deed::chooses});
+  if (now < came + spans.aim || now >= press + spans.click) return false;
+  return !clicked || clicked->number == its.number || (clicked->number && clicked->pid != theirs.pid);
 }
 
 /// Whether it comes up for the first time, in a program that a command of an agent has just started. Nobody can have
 /// chosen it yet, unless it lies where they clicked.
 bool KeyboardWatch::isJustStarted(const Desktop::Window& its) {
   if (System::ageOf(its.pid) > spans.start || !System::isInAgentShell(its.pid)) return false;
-  const std::optional<Desktop::Point> pointer = services_.input.pointer();
   Base::Monitor::Hold hold(monitor_);
   const bool isFirst = std::exchange(started_, its.pid) != its.pid;
-  return isFirst && !(hasClicked_ && pointer && its.frame.contains(*pointer));
+  return isFirst && !(clicked_ && clicked_->number == its.number);
 }
 
 /// Whether an agent, in the midst of a step, brings it up just as the person has clicked into their own.
 bool KeyboardWatch::isOfAgentsStep(const Desktop::Window& theirs, const Desktop::Window& its) const {
-  const auto hasClicked = [this] {
-    Base::Monitor::Hold hold(monitor_);
-    return hasClicked_;
-  };
-  if (its.pid == theirs.pid || !hasClicked()) return false;
-  const std::optional<Desktop::Point> pointer = services_.input.pointer();
-  if (!pointer || !theirs.frame.contains(*pointer) || its.frame.contains(*pointer)) return false;
+  const std::optional<Desktop::Window> clicked = lastClicked();
+  if (its.pid == theirs.pid || !clicked || clicked->number != theirs.number) return false;
   const std::optional<Desktop::App> app = services_.apps.ofPid(its.pid);
   return app && activity_.now() < activity_.last({Deed::works}, app->id) + spans.step;
 }
@@ -528,13 +521,18 @@ bool KeyboardWatch::bringBack(const Change& change) {
   return returnTo(change.home);
 }
 
-/// The window, menu or panel that a click there goes to; 0 for none.
-uint32_t KeyboardWatch::underPointer() const {
+std::optional<Desktop::Window> KeyboardWatch::lastClicked() const {
+  Base::Monitor::Hold hold(monitor_);
+  return clicked_;
+}
+
+/// The window, menu or panel that a click there goes to; one without a number for none.
+Desktop::Window KeyboardWatch::underPointer() const {
   const std::optional<Desktop::Point> pointer = services_.input.pointer();
   for (const Desktop::Window& each : services_.windows.windows(true)) {
-    if (pointer && each.frame.contains(*pointer)) return each.number;
+    if (pointer && each.frame.contains(*pointer)) return each;
   }
-  return 0;
+  return {};
 }
 
 /// Where the keyboard follows the pointer, moving it there is a choice.

@@ -121,7 +121,8 @@ class KeyboardWatch {
   std::optional<std::string> workedIn(pid_t pid) const;
   bool isOnly(const Desktop::Window& its) const;
   bool isOpenedByPerson(const Desktop::Window& its) const;
-  uint32_t underPointer() const;
+  Desktop::Window underPointer() const;
+  std::optional<Desktop::Window> lastClicked() const;
   bool hasMovedInto(const Desktop::Rectangle& frame) const;
   bool returnTo(uint32_t home);
   bool restore(uint32_t window);
@@ -132,12 +133,12 @@ class KeyboardWatch {
   bool hasAgents_ GUARDED_BY(monitor_) = false;  ///< one has done something
   uint32_t raised_ GUARDED_BY(monitor_) = 0;     ///< for an agent, as `comesUp` was told
   uint32_t active_ GUARDED_BY(monitor_) = 0;
-  bool isDeciding_ GUARDED_BY(monitor_) = false;         ///< whether that keeps the keyboard
-  std::optional<Change> kept_ GUARDED_BY(monitor_);      ///< the person's keys stay out of the active window
-  Change left_ GUARDED_BY(monitor_) = {0, 0};            ///< the last such, while no window is active
-  uint32_t home_ GUARDED_BY(monitor_) = 0;               ///< where the person worked last
-  std::optional<uint32_t> picked_ GUARDED_BY(monitor_);  ///< what lies where they press now; 0 for a key
-  bool hasClicked_ GUARDED_BY(monitor_) = false;         ///< their last press was one of the mouse
+  bool isDeciding_ GUARDED_BY(monitor_) = false;                 ///< whether that keeps the keyboard
+  std::optional<Change> kept_ GUARDED_BY(monitor_);              ///< the person's keys stay out of the active window
+  Change left_ GUARDED_BY(monitor_) = {0, 0};                    ///< the last such, while no window is active
+  uint32_t home_ GUARDED_BY(monitor_) = 0;                       ///< where the person worked last
+  std::optional<Desktop::Window> clicked_ GUARDED_BY(monitor_);  ///< by their last press; missing for a key
+  bool hasPressed_ GUARDED_BY(monitor_) = false;                 ///< and it is not told yet what that does
   pid_t started_ GUARDED_BY(monitor_) = 0;  ///< the last program of an agent that came up just after its start
   std::optional<Desktop::Point> pointer_ GUARDED_BY(monitor_);  ///< when the person last wrote
   double uncoveredUntil_ GUARDED_BY(monitor_) = PlimCore::Activity::never;

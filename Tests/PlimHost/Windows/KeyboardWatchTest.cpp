@@ -139,6 +139,29 @@ TEST_F(KeyboardWatchTest, WhatACommandOpensInAProgramThatRunsTakesNoKeyboardEith
   }
 }
 
+/// It comes up right there, a moment later.
+TEST_F(KeyboardWatchTest, WhoClicksIntoTheirWindowDoesNotCallWhatACommandBringsUpThere) {
+  const uint32_t its = editors.emplace_back("mousepad").window().number;
+  const Desktop::Rectangle mine = windows->window(theirs)->frame;
+  ASSERT_EQ(windows->move(its, {mine.x, mine.y}), Desktop::Code::ok);
+  const auto x = Desktop::X11::Connection::open();
+  for (const double later : {0.0, 0.8}) {
+    const KeyboardWatch::Command command = keyboard.commandStarts();
+    ASSERT_TRUE(eventually([&] { return keyboard.goTo(theirs) && active() == theirs; }));
+    clickAt({mine.x + 100, mine.y + 100});
+    keyboard.presses({.kind = Desktop::PersonInput::Kind::button});
+    person(HandUse::picks);
+    Base::pause(Base::monotonicClock(), later);
+    const auto moment = static_cast<uint32_t>(std::stoul(command.startupID.substr(command.startupID.find("TIME") + 4)));
+    xcb_change_property(*x, XCB_PROP_MODE_REPLACE, its, x->atom("_NET_WM_USER_TIME"), XCB_ATOM_CARDINAL, 32, 1,
+                        &moment);
+    x->synchronise();
+    windows->raise(its);
+    EXPECT_TRUE(eventually([&] { return keyboard.hasTaken(editor) && active() == theirs; })) << later;
+    Base::pause(Base::monotonicClock(), policy.humanGrace);
+  }
+}
+
 /// Also before they have done anything there.
 TEST_F(KeyboardWatchTest, WhoGoesToWhatACommandOpenedStaysThere) {
   const uint32_t open = editors.emplace_back("mousepad").window().number;
@@ -230,12 +253,8 @@ TEST_F(KeyboardWatchTest, TheirKeysStayOutOfAnAgentsWindowFromBeforeItComesUp) {
   const uint32_t its = comesWhileTheyRest();
   const std::string text = id(editors.back(), "AXTextArea");
   devices.type({a});
-  ASSERT_TRUE(eventually([&] { return active() == theirs && !devices.areKeysWatched(its); }));
+  ASSERT_TRUE(eventually([&] { return active() == theirs; }));
 
-  EXPECT_TRUE(eventually([&] {
-    keyboard.comesUp(its);  // the watch may still be busy with the way back
-    return devices.areKeysWatched(its);
-  }));
   const Base::Task agent("agent", [&] { windows->raise(its); });
   devices.type({s, d});
   EXPECT_TRUE(eventually([&] { return value(name).find("asd") != std::string::npos; })) << value(name);
