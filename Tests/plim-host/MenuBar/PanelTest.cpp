@@ -117,7 +117,11 @@ struct PanelTest : TestDesktop {
     Fresh() {
       namespace Folders = Base::PersonFolders;
       for (const Base::Path& each : {Folders::config(), Folders::data(), Folders::state()}) {
-        std::filesystem::remove_all(each / "plim");
+        EXPECT_TRUE(eventually([&] {  // a browser that is about to end still writes there
+          std::error_code failure;
+          std::filesystem::remove_all(each / "plim", failure);
+          return !failure;
+        }));
       }
     }
   } fresh;
@@ -269,6 +273,7 @@ TEST_F(PanelTest, TellsNobodyThePasswordThatAnAgentAskedFor) {
   });
   ASSERT_TRUE(eventually([&] { return says("No agent at work"); }));
   const std::string opened = call("open_url", {{"url", site.address()}, {"bundle_id", "plim.browser"}});
+  ASSERT_THAT(opened, HasSubstr("plim.browser/"));
   const size_t at = opened.find("plim.browser/");
   const Base::JSON wish = {{"app", opened.substr(at, opened.find_first_of("\\\"", at) - at)},
                            {"kind", "input"},
