@@ -275,6 +275,7 @@ TEST_F(PanelTest, AsksForThePasswordAsLongAsTheQuestionIsOpen) {
     return shown(prompt).has_value();
   })) << host.log();
   WindowWalk walk(*this, shown(prompt)->pid);
+  windows->raise(shown(prompt)->number);  // the last click may have brought the panel back in front
   EXPECT_TRUE(eventually([&] { return activeTitle() == prompt && walk.here(); }));
   EXPECT_GT(walk.hear("password").size(), 1u);
   EXPECT_TRUE(eventually([&] {
