@@ -38,14 +38,10 @@ sync -f "$new"  # before the old one goes: a power cut could leave neither
 rm -rf "$app"
 mv "$new" "$app"
 host="$app/Contents/MacOS/plim-host"
-hadMenu=$([ ! -d "$data/applications" ] || echo yes)
 "$host" launcher
 echo "Installed $app; plim is in the menu of applications"
-if [ -z "$hadMenu" ]; then
-  echo "That menu had no entries of your own so far, and some desktops show the first one only after the next login."
-  echo "To open plim now:  $host open"
-fi
-# The one that runs would miss its own build.
 case $("$host" service) in
-  *"state: running"*) "$host" service restart ;;
+  *"state: running"*) "$host" service restart ;;  # it would miss its own build
+  # Some menus show a first entry after the next login only, and GNOME's leads to the plim that runs in a terminal.
+  *) echo "To open it for the first time:  ~/.local/bin/plim-host open" ;;
 esac

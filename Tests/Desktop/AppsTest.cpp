@@ -92,9 +92,10 @@ TEST_F(AppsTest, KnowsWhatRuns) {
   EXPECT_EQ(apps->front()->id, "com.apple.loginwindow");
 }
 
-/// The person may be at work again by then.
+/// The person may be at work again by then. Of the two programs this one waits for the manager to give it the keyboard;
+/// others fetch it themselves once they are told to, and a busy one may do so late.
 TEST_F(AppsTest, WhatDidNotComeToTheFrontDoesNotComeLater) {
-  TestApp other("gnome-calculator"), theirs("mousepad");
+  TestApp other("xterm"), theirs("mousepad");
   const uint32_t window = theirs.window().number;
   other.window();  // waits until that is there
   const pid_t manager = windowManager();
@@ -110,7 +111,8 @@ TEST_F(AppsTest, WhatDidNotComeToTheFrontDoesNotComeLater) {
   EXPECT_TRUE(apps->activate(other.pid()));
   kill(manager, SIGCONT);
   EXPECT_EQ(windows->keepInView(window, true), Code::ok) << "it has done all that it was asked before";
-  EXPECT_EQ(windows->active()->number, window);
+  const auto input = makeInput();  // the manager hears only then who has the keyboard
+  EXPECT_TRUE(eventually([&] { return input->keyboard().window == window; }));
 }
 
 TEST_F(AppsTest, OpensActivatesAndQuits) {

@@ -220,10 +220,11 @@ Focus focus(Conversation& conversation, const Element& application, Detail detai
   if (const auto active = activeOf(conversation, windows); active != windows.end()) {
     focus.window = {active->element, std::move(active->properties)};
   }
-  // Another one may have got the keyboard meanwhile; looking through the whole window takes long.
+  // Another one may have got the keyboard meanwhile, or the program has ended; looking through the whole window takes
+  // long.
   if (auto newer = conversation.line().known(application.program(), &Line::Known::focused); newer != known) {
     known = newer;
-    last = read(conversation, *newer, detail);
+    last = known ? read(conversation, *known, detail) : Reading();
   }
   if (last.shown && focus.window && isBehind(conversation, last, windows, focus.window->element)) last.shown = false;
   if (last.shown) goToCell(conversation, known, last, detail);

@@ -325,12 +325,24 @@ void Hands::drag(const Found& from, const Found& to) {
     hold.wait(clock, clock.now() + patience, [&]() HOLDING(monitor_) { return drags_.contains(session); });
     if (auto found = drags_.find(session); found != drags_.end()) dragged = found->second;
   }
-  if (dragged) {
-    for (std::string_view type : {"dragEnter", "dragOver", "drop"}) {
-      tabs_.call(session, "Input.dispatchDragEvent", {{"type", type}, {"x", end.x}, {"y", end.y}, {"data", *dragged}});
+  const auto carry = [&](std::string_view type, Point at) {
+    tabs_.call(session, "Input.dispatchDragEvent", {{"type", type}, {"x", at.x}, {"y", at.y}, {"data", *dragged}});
+  };
+  // A column without anything in it can only be named by its head. Pages that take things below that show them there.
+  if (const JSON room = reader_.run(to.object, Scripts::emptyBelow); room.object()) {
+    const Point below = outOf(to, room, false);
+    if (dragged) carry("dragEnter", end);
+    for (const double aside : {2, 0}) {
+      const Point at{below.x + aside, below.y};
+      dragged ? carry("dragOver", at) : tabs_.callAll(session, {mouse("mouseMoved", at, "left")});
+      reader_.run(to.object, Scripts::drawn);
     }
+    if (!reader_.run(to.object, Scripts::emptyBelow).object()) end = below;
   }
-  tabs_.callAll(session, {mouse("mouseReleased", end, "left", 1)});
+  if (dragged) {
+    for (std::string_view type : {"dragEnter", "dragOver", "drop"}) carry(type, end);
+  }
+  tabs_.callAll(session, {mouse("mouseMoved", end, "left"), mouse("mouseReleased", end, "left", 1)});
   back.letGo.clear();
 }
 

@@ -17,8 +17,8 @@ async function setValue(value, sign) {
   const e = fieldOf(this), sleeps = asleep(e);
   if (sleeps) return {sleeps};
   const tell = () => {
-    e.dispatchEvent(new Event('input', {bubbles: true, composed: true}));
-    e.dispatchEvent(new Event('change', {bubbles: true}));
+    notify(e, 'input');
+    notify(e, 'change');
   };
   const plain = text => text.replace(/\s+/g, ' ').trim();
   if (e.disabled) return {no: 'it cannot be changed now'};
@@ -112,7 +112,7 @@ async function setValue(value, sign) {
   const taken = e.select && e.value !== '';
   if (e.select) {
     press(e, 'keyup', 'Unidentified', 229);  // as phones tell of a text, for pages that wait for keys
-    e.dispatchEvent(new Event('change', {bubbles: true}));  // as leaving the field would
+    notify(e, 'change');  // as leaving the field would
     // When it is left the browser tells of the same change again.
     const said = e.value;
     const hush = event => {

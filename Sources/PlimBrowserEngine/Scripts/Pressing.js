@@ -176,6 +176,19 @@ function heardPointer() {
   return window.plimHeard;
 }
 
+// The place for things right below the element, where it is the head of a column with nothing in it; else nothing.
+// Answers like `aim`.
+function emptyBelow() {
+  const e = elementOf(this), own = e.getBoundingClientRect();
+  for (let up = e; up && up !== document.body; up = around(up)) {
+    const next = up.nextElementSibling, box = next && next.getBoundingClientRect();
+    if (!next || box.top < own.bottom - 1) continue;
+    if (box.left > own.left || box.right < own.right || next.firstElementChild || next.textContent.trim()) return null;
+    return {x: box.left + box.width / 2, y: box.top + box.height / 2, width: innerWidth, top: window === window.top};
+  }
+  return null;
+}
+
 // Whether it has to be held for a moment before it follows the pointer, as a page may want. What the browser itself
 // drags does not.
 function isHeld() {

@@ -12,6 +12,12 @@ function press(e, type, key, code) {
                                                   composed: true}));
 }
 
+// Tells the page that an element changed. Some pages have an `Event` of their own.
+function notify(e, type) {
+  const Event = Object.getPrototypeOf(UIEvent);
+  e.dispatchEvent(new Event(type, {bubbles: true, composed: type === 'input'}));
+}
+
 // Puts a text into an element. Nothing comes between the look at what has the focus and the text, and the text goes to
 // the element's own document alone. Editors are told as the browser tells them, and a page that cancels takes the text
 // itself.
@@ -112,9 +118,12 @@ function isUnseen() {
   return !!hit && !hit.contains(this) && !this.contains(hit) && !(label && label.control === this);
 }
 
-// Puts a text in where the caret of the element stands. False when it has lost the focus: then nothing was put in.
-function insert(text) {
-  return put(this, text);
+// Puts a text in where the caret of the element stands. False when it has lost the focus: then nothing was put in. Some
+// editors draw what they hold a moment later, and would take what comes next for another place.
+async function insert(text) {
+  const isPut = put(this, text);
+  if (this.isContentEditable) await drawn();
+  return isPut;
 }
 
 async function insertEach(text) {
@@ -145,8 +154,8 @@ function putDate(text) {
   probe.value = text.trim().replace(/^(\d+-\d+-\d+) /, '$1T').replace(/(?<!\d)\d:\d/, '0$&');
   if (!probe.value) return false;
   Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value').set.call(this, probe.value);
-  this.dispatchEvent(new Event('input', {bubbles: true, composed: true}));
-  this.dispatchEvent(new Event('change', {bubbles: true}));
+  notify(this, 'input');
+  notify(this, 'change');
   return true;
 }
 
@@ -159,7 +168,7 @@ function rest(milliseconds) {
 // it late, or the page does not hear of the keys there.
 function settled(isSheet) {
   if (isSheet || this.closest('[role=grid],[role=treegrid]')) return new Promise(done => setTimeout(done, 100));
-  if (this.getRootNode().activeElement === this) return;
+  if (this.getRootNode().activeElement === this) return this.isContentEditable ? drawn() : null;
   return new Promise(done => requestIdleCallback(done, {timeout: 1000}));
 }
 

@@ -124,20 +124,16 @@ std::vector<std::string> VaultItem::collectionNames(const std::vector<std::strin
   return names;
 }
 
-bool VaultItem::forAgents(AgentDoor door) const {
-  return kind.forAgents() && lets(agents, door) && (!kind.login() || hasPassword || hasOneTime);
-}
+bool VaultItem::forAgents(AgentDoor door) const { return kind.forAgents() && lets(agents, door) && hasValue(); }
 
-bool VaultItem::hiddenByScope(AgentDoor door) const {
-  return !lets(agents, door) && kind.forAgents() && (!kind.login() || hasPassword || hasOneTime);
-}
+bool VaultItem::hiddenByScope(AgentDoor door) const { return !lets(agents, door) && kind.forAgents() && hasValue(); }
 
 std::vector<Passkey> VaultItem::signing() const {
   if (const Passkey* own = kind.passkey()) return {*own};
   return kind.login() ? passkeys : std::vector<Passkey>();
 }
 
-bool VaultItem::fills() const { return !kind.passkey() && (!kind.login() || hasPassword || hasOneTime); }
+bool VaultItem::fills() const { return !kind.passkey() && hasValue(); }
 
 Base::JSON recordToJSON(const VaultPlace& place, const Base::JSONForm&) {
   if (const std::string* app = place.bundleID()) return {{"app", *app}};

@@ -128,6 +128,10 @@ struct VaultItem {
   /// The same for each, without repeats.
   static std::vector<std::string> collectionNames(const std::vector<std::string>& texts);
 
+  /// A login may hold passkeys alone.
+  bool hasValue() const { return !kind.login() || hasPassword || hasOneTime; }
+  /// The person can have its value shown.
+  bool reveals() const { return (kind.isValue() || kind.login()) && hasValue(); }
   /// Whether agents of that door may use it.
   bool forAgents(AgentDoor door) const;
   /// Agents could use it, and only `agents` keeps it from that door.

@@ -156,11 +156,17 @@ Desktop::Element fieldFor(AXReader& reader, const std::string& id) {
   return element;
 }
 
-/// A browser that is busy takes its time.
-bool awaitFocus(AXReader& reader, const Desktop::App& owner, const Desktop::Element& element) {
-  auto application = reader.application(owner);
-  return application && Base::within(4 * reader.policy().agentSettleMax, reader.policy().typeKeyPoll,
-                                     [&] { return reader.accessibility().focused(*application).value == element; });
+/// What has the keyboard once that is where it was sent; missing when it does not come there. A browser that is busy
+/// takes its time.
+template <class IsThere>
+std::optional<Desktop::Element> awaitFocus(AXReader& reader, const Desktop::App& owner, IsThere isThere) {
+  const auto application = reader.application(owner);
+  std::optional<Desktop::Element> focused;
+  const bool came = application && Base::within(4 * reader.policy().agentSettleMax, reader.policy().typeKeyPoll, [&] {
+                      focused = reader.accessibility().focused(*application).value;
+                      return focused && isThere(*focused);
+                    });
+  return came ? focused : std::nullopt;
 }
 
 }  // namespace
@@ -189,7 +195,8 @@ std::optional<TypedField> focusTypedField(AXReader& reader, const std::string& i
   if (accessibility.canSetValue(element) && !wantsKeys(reader, element, value)) return std::nullopt;
   Desktop::App owner = reader.owner(element);
   requireFront(reader, owner);
-  const bool focused = accessibility.setFocused(element) == Desktop::Code::ok && awaitFocus(reader, owner, element);
+  const bool focused = accessibility.setFocused(element) == Desktop::Code::ok &&
+                       awaitFocus(reader, owner, [&](const Desktop::Element& each) { return each == element; });
   if (!focused) return std::nullopt;
   return TypedField{owner.id, selectAll(reader, element)};
 }
@@ -377,14 +384,11 @@ std::optional<ChoiceKeys> focusChoice(AXReader& reader, const std::string& id, c
   Desktop::Accessibility& accessibility = reader.accessibility();
   const Desktop::App owner = reader.owner(button);
   requireFront(reader, owner);
-  const auto application = reader.application(owner);
-  if (!application || !focusWithin(accessibility, button)) return std::nullopt;
-  std::optional<Desktop::Element> focused;
-  const bool hasKeyboard = Base::within(reader.policy().typeInsertWait, reader.policy().typeKeyPoll, [&] {
-    focused = accessibility.focused(*application).value;
-    return focused && (*focused == button || accessibility.parent(*focused).value == button);
+  if (!focusWithin(accessibility, button)) return std::nullopt;
+  const std::optional<Desktop::Element> focused = awaitFocus(reader, owner, [&](const Desktop::Element& each) {
+    return each == button || accessibility.parent(each).value == button;
   });
-  if (!hasKeyboard) return std::nullopt;
+  if (!focused) return std::nullopt;
   const std::vector<Desktop::MenuItem> choices = choicesOf(accessibility, button);
   const auto now = choiceIn(choices, accessibility.readContents(button).value.value_or(""));
   const auto then = choiceIn(choices, value);

@@ -249,8 +249,7 @@ VaultCommand VaultView::removal(const std::string& name) const {
 std::optional<VaultCommand> VaultView::showing(const VaultItem& item) const {
   using PlimProtocol::HostOption;
   if (item.kind.isNote()) return {{.title = text("열기"), .run = changing("vault", item.name, HostOption::opens)}};
-  const bool hasValue = item.kind.isValue() || (item.kind.login() && (item.hasPassword || item.hasOneTime));
-  if (!hasValue) return std::nullopt;
+  if (!item.reveals()) return std::nullopt;
   return {{.title = text("보기"), .run = changing("vault", item.name, HostOption::shows)}};
 }
 

@@ -17,6 +17,7 @@ struct VaultPage {
   std::string heading;
   std::string said;
   std::vector<std::string> words = {};    ///< to write down, in their order
+  std::string unheard = {};               ///< for who sees none of these
   std::vector<std::string> fields = {};   ///< the labels of fields for a word each
   size_t typed = 0;                       ///< so many words go into one field
   std::vector<std::string> entries = {};  ///< what is in the fields already

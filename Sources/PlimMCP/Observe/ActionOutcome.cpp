@@ -15,6 +15,7 @@
 #include "PlimCore/Browser/PlimBrowser.h"
 #include "PlimCore/Outline/CellPlace.h"
 #include "PlimCore/Outline/ElementID.h"
+#include "PlimCore/Outline/ElementLine.h"
 #include "PlimCore/Outline/TypedLines.h"
 #include "PlimCore/Secrets/ActionSecrets.h"
 #include "PlimCore/Secrets/SecretFilter.h"
@@ -392,7 +393,7 @@ class Outcome {
         return std::nullopt;
       case InPage::nothing:
         // It may have gone into the cell of a table that opened at its first letter.
-        if (focus.element && focus.element->label == text) return std::nullopt;
+        if (focus.element && PlimCore::ElementLine::wordsInside(*focus.element).all == text) return std::nullopt;
         return lostText(*field, focus, runner_);
     }
     return std::nullopt;

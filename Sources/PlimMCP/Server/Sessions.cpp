@@ -45,10 +45,21 @@ bool isGone(pid_t process) { return process != 0 && kill(process, 0) != 0; }
 
 bool Sessions::Agent::rests() const { return underWay == 0 && (hasEnded || calls == 1 || isGone(process)); }
 
+/// Who is forgotten goes on as after a new start of the host.
+void Sessions::forgetOld() {
+  constexpr size_t most = 10'000;
+  if (std::max({agents_.size(), last_.size(), processes_.size(), new_.size()}) < most) return;
+  std::erase_if(agents_, [](const auto& each) { return each.second.underWay == 0; });
+  std::erase_if(processes_, [](const auto& each) { return std::ranges::all_of(each.second, isGone); });
+  last_.clear();
+  new_.clear();
+}
+
 std::string Sessions::begin(const Caller& caller, const std::optional<std::string>& name) {
   const std::string own = Base::hex(Base::randomBytes(16));
   const std::string id = name ? own + beforeName + Base::base64URL(*name) : own;
   Base::Monitor::Hold hold(monitor_);
+  forgetOld();
   if (name) {
     const auto [known, isNew] = names_.try_emplace(caller.credential, name);
     if (!isNew && known->second != name) known->second.reset();
@@ -80,6 +91,7 @@ std::optional<std::string> Sessions::agentIn(const Caller& caller) {
   if (caller.process == 0 || !caller.client) return std::nullopt;
   const std::string name = beforeName + *caller.client;
   Base::Monitor::Hold hold(monitor_);
+  forgetOld();
   std::vector<pid_t>& all = processes_[shared(caller, name)];
   auto its = std::ranges::find(all, caller.process);
   if (its == all.end()) its = std::ranges::find_if(all, isGone);
@@ -95,6 +107,7 @@ Sessions::Calling::Calling(Sessions& sessions, const Caller& caller) : sessions_
   }
   const std::string& session = *caller.session;
   Base::Monitor::Hold hold(sessions.monitor_);
+  sessions.forgetOld();
   const bool isNew = sessions.new_.erase(session) > 0;
   agent_ = firstOf(session);
   Agent* agent = &sessions.agents_.try_emplace(*agent_, Agent{session}).first->second;

@@ -54,6 +54,7 @@ class Sessions {
     bool rests() const;
   };
 
+  void forgetOld() HOLDING(monitor_);
   std::optional<std::string> agentIn(const Caller& caller);
 
   mutable Base::Monitor monitor_;

@@ -115,6 +115,9 @@ BASE_JSON(HostOption);
 struct ChangeOption {
   std::string id;
   std::string value;
+
+  /// What tells the row from others of its kind, behind the first ".".
+  std::string part() const { return id.substr(id.find('.') + 1); }
   bool operator==(const ChangeOption&) const = default;
 };
 BASE_JSON(ChangeOption);

@@ -102,6 +102,11 @@ bool isTurnedBack(const OpenedVault& vault, const VaultMemory& memory,
   });
 }
 
+/// Whether the device saw the box go, or what is in it.
+bool hasGone(const std::set<std::string>& replaced, const SealedEntry& box, const std::string& content) {
+  return replaced.contains(VaultBook::digestOf(box.box.bytes)) || replaced.contains(asContent(content));
+}
+
 /// Whether the entry went back, for all that this device can tell without what it saw: it is neither that, nor came
 /// from it, nor new.
 bool isOlder(const SealedEntry& box, const VaultEntry& entry, const VaultMemory& memory,
@@ -110,10 +115,130 @@ bool isOlder(const SealedEntry& box, const VaultEntry& entry, const VaultMemory&
   const std::string& plain = line.front().content;
   const auto seen = memory.entries.find(box.id);
   if (seen != memory.entries.end() && seen->second.plain == plain) return false;
-  if (replaced.contains(VaultBook::digestOf(box.box.bytes)) || replaced.contains(asContent(plain))) return true;
+  if (hasGone(replaced, box, plain)) return true;
   return seen != memory.entries.end() &&
          std::ranges::find(line, seen->second.plain, &VaultWriting::content) == line.end();
 }
+
+/// Brings what a device saw last into a vault that went back.
+class Returning {
+ public:
+  Returning(const OpenedVault& last, OpenedVault vault, const VaultMemory& memory, const VaultSealer& sealer)
+      : last_(last), shown_(vault), memory_(memory), sealer_(sealer), vault_(std::move(vault)) {}
+
+  OpenedVault run() {
+    dropOld();
+    for (size_t at = 0; at < vault_.entries.size(); at++) {
+      names_.insert(vault_.entries[at].name());
+      for (const VaultWriting& writing : VaultBook::lineOf(vault_.entries[at])) later_.emplace(writing.content, at);
+    }
+    for (const VaultEntry& each : last_.entries) names_.insert(each.name());
+    for (size_t at = 0; at < last_.entries.size(); at++) bring(last_.state.entries[at], last_.entries[at]);
+    if (vault_.state != shown_.state) note();
+    return std::move(vault_);
+  }
+
+ private:
+  /// What this device's entries came from, or saw go.
+  void dropOld() {
+    const std::set<std::string> replaced(memory_.replaced.begin(), memory_.replaced.end());
+    std::map<std::string, const VaultEntry*> mine;
+    std::set<std::string> before;  // all that mine came from
+    for (size_t at = 0; at < last_.entries.size(); at++) {
+      mine[last_.state.entries[at].id] = &last_.entries[at];
+      const std::vector<VaultWriting> line = VaultBook::lineOf(last_.entries[at]);
+      for (auto each = line.begin() + 1; each != line.end(); ++each) before.insert(each->content);
+    }
+    const auto isOld = [&](const SealedEntry& box, const VaultEntry& there) {
+      const std::string digest = VaultBook::digestOf(there);
+      const bool went = hasGone(replaced, box, digest);
+      const auto its = mine.find(box.id);
+      if (its == mine.end()) return went || before.contains(digest);
+      if (digest == VaultBook::digestOf(*its->second))
+        return false;  // its own writes tell other devices what came when
+      return !VaultBook::isLater(there, *its->second) && (went || VaultBook::isLater(*its->second, there));
+    };
+    std::vector<SealedEntry>& boxes = vault_.state.entries;
+    for (size_t at = boxes.size(); at-- > 0;) {
+      if (!isOld(boxes[at], vault_.entries[at])) continue;
+      boxes.erase(boxes.begin() + ptrdiff_t(at));
+      vault_.entries.erase(vault_.entries.begin() + ptrdiff_t(at));
+    }
+  }
+
+  void bring(SealedEntry box, VaultEntry entry) {
+    entry.gone.reset();  // it tells of other writes
+    std::vector<SealedEntry>& boxes = vault_.state.entries;
+    const std::optional<size_t> place = placeOf(box, entry);
+    VaultEntry* there = place ? &vault_.entries[*place] : nullptr;
+    if (isThere(entry, there)) return;
+    if (there && hasAllOf(entry, *there)) {
+      entry.item.name = there->name();
+      box.id = boxes[*place].id;
+      boxes[*place] = VaultBook::sealed(box, last_, entry, shown_, sealer_);
+      *there = std::move(entry);
+      return;
+    }
+    if (std::ranges::find(vault_.entries, entry.name(), &VaultEntry::name) != vault_.entries.end()) {
+      const std::string name = entry.name();
+      for (int number = 2; !names_.insert(entry.item.name).second; number++) {
+        entry.item.name = name + "-" + std::to_string(number);
+      }
+    }
+    if (there) box.id = sealer_.newEntryID();
+    boxes.push_back(VaultBook::sealed(box, last_, entry, shown_, sealer_));
+    vault_.entries.push_back(std::move(entry));
+  }
+
+  /// What it came from, which lies under another id where somebody brought that back beside something else, or what has
+  /// its id now.
+  std::optional<size_t> placeOf(const SealedEntry& box, const VaultEntry& entry) const {
+    const auto from = std::ranges::find_if(vault_.entries, [&](const VaultEntry& each) {
+      return VaultBook::isLater(entry, each) && hasAllOf(entry, each);
+    });
+    if (from != vault_.entries.end()) return size_t(from - vault_.entries.begin());
+    const auto its = std::ranges::find(vault_.state.entries, box.id, &SealedEntry::id);
+    return its == vault_.state.entries.end() ? std::nullopt : std::optional(size_t(its - vault_.state.entries.begin()));
+  }
+
+  /// Whether nothing of the entry is missing; `there` lies in its place.
+  bool isThere(const VaultEntry& entry, const VaultEntry* there) const {
+    const std::string digest = VaultBook::digestOf(entry);
+    const auto [first, end] = later_.equal_range(digest);
+    const auto hasIt = [&](const auto& each) {
+      const VaultEntry& other = vault_.entries[each.second];
+      return VaultBook::digestOf(other) == digest || VaultBook::isLater(other, entry);
+    };
+    const auto isKept = [&](const VaultEntry& each) {
+      // More places may be those that somebody took away.
+      return each.item.places.size() <= entry.item.places.size() && hasAllOf(each, entry);
+    };
+    // Somebody brought it back beside something else, under another name than it had got since.
+    const auto isBrother = [&](const VaultEntry& each) { return isKept(each) && haveOneOrigin(each, entry); };
+    return std::any_of(first, end, hasIt) || (there && isKept(*there)) ||
+           std::ranges::any_of(vault_.entries, isBrother);
+  }
+
+  /// What the writes of entries left that went, or in whose place another one came, tells other devices what came when.
+  void note() {
+    vault_ = VaultBook::open(std::move(vault_.state), vault_.key, sealer_);
+    std::vector<VaultWriting> gone = shown_.entries.empty() ? memory_.writes : VaultBook::marksOf(shown_);
+    std::erase_if(gone, [&](const VaultWriting& each) { return each.count > shown_.state.version; });
+    const std::vector<VaultWriting> kept = VaultBook::marksOf(vault_);
+    std::erase_if(gone, [&](const VaultWriting& each) { return std::ranges::find(kept, each) != kept.end(); });
+    VaultState next = vault_.state;
+    VaultBook::note(next, vault_, sealer_, std::move(gone));
+    vault_ = VaultBook::open(std::move(next), vault_.key, sealer_);
+  }
+
+  const OpenedVault& last_;
+  const OpenedVault shown_;
+  const VaultMemory& memory_;
+  const VaultSealer& sealer_;
+  OpenedVault vault_;
+  std::set<std::string> names_;               // that are taken
+  std::multimap<std::string, size_t> later_;  // entries that were there, by all that they came from
+};
 
 }  // namespace
 
@@ -194,89 +319,7 @@ bool VaultBook::isRemembered(const OpenedVault& last, const VaultMemory& memory)
 
 OpenedVault VaultBook::bringingBack(const OpenedVault& last, OpenedVault vault, const VaultMemory& memory,
                                     const VaultSealer& sealer) {
-  const std::set<std::string> replaced(memory.replaced.begin(), memory.replaced.end());
-  const OpenedVault shown = vault;
-  std::vector<SealedEntry>& boxes = vault.state.entries;
-  std::map<std::string, const VaultEntry*> mine;
-  std::set<std::string> before;  // all that mine came from
-  for (size_t at = 0; at < last.entries.size(); at++) {
-    mine[last.state.entries[at].id] = &last.entries[at];
-    const std::vector<VaultWriting> line = lineOf(last.entries[at]);
-    for (auto each = line.begin() + 1; each != line.end(); ++each) before.insert(each->content);
-  }
-  const auto isOld = [&](const SealedEntry& box, const VaultEntry& there) {
-    const std::string digest = digestOf(there);
-    const bool wentSince = replaced.contains(digestOf(box.box.bytes)) || replaced.contains(asContent(digest));
-    const auto its = mine.find(box.id);
-    if (its == mine.end()) return wentSince || before.contains(digest);
-    if (digest == digestOf(*its->second)) return false;  // its own writes tell other devices what came when
-    return !isLater(there, *its->second) && (wentSince || isLater(*its->second, there));
-  };
-  for (size_t at = boxes.size(); at-- > 0;) {
-    if (!isOld(boxes[at], vault.entries[at])) continue;
-    boxes.erase(boxes.begin() + ptrdiff_t(at));
-    vault.entries.erase(vault.entries.begin() + ptrdiff_t(at));
-  }
-
-  std::set<std::string> names;
-  std::multimap<std::string, size_t> later;  // entries of the vault by all that they came from
-  for (size_t at = 0; at < vault.entries.size(); at++) {
-    names.insert(vault.entries[at].name());
-    for (const VaultWriting& writing : lineOf(vault.entries[at])) later.emplace(writing.content, at);
-  }
-  for (const VaultEntry& each : last.entries) names.insert(each.name());
-  for (size_t at = 0; at < last.entries.size(); at++) {
-    SealedEntry box = last.state.entries[at];
-    VaultEntry entry = last.entries[at];
-    entry.gone.reset();  // it tells of other writes
-    auto its = std::ranges::find(boxes, box.id, &SealedEntry::id);
-    // What it came from lies under another id where somebody brought that back beside something else.
-    const auto from = std::ranges::find_if(
-        vault.entries, [&](const VaultEntry& each) { return isLater(entry, each) && hasAllOf(entry, each); });
-    if (from != vault.entries.end()) its = boxes.begin() + (from - vault.entries.begin());
-    VaultEntry* there = its == boxes.end() ? nullptr : &vault.entries[size_t(its - boxes.begin())];
-    const std::string digest = digestOf(entry);
-    const auto [first, end] = later.equal_range(digest);
-    const auto hasIt = [&](const auto& each) {
-      const VaultEntry& other = vault.entries[each.second];
-      return digestOf(other) == digest || isLater(other, entry);
-    };
-    if (std::any_of(first, end, hasIt)) continue;
-    const auto isKept = [&](const VaultEntry& each) {
-      // More places may be those that somebody took away.
-      return each.item.places.size() <= entry.item.places.size() && hasAllOf(each, entry);
-    };
-    if (there && isKept(*there)) continue;
-    // Somebody brought it back beside something else, under another name than it had got since.
-    const auto isBrother = [&](const VaultEntry& each) { return isKept(each) && haveOneOrigin(each, entry); };
-    if (std::ranges::any_of(vault.entries, isBrother)) continue;
-    if (there && hasAllOf(entry, *there)) {
-      entry.item.name = there->name();
-      box.id = its->id;
-      *its = sealed(box, last, entry, shown, sealer);
-      *there = std::move(entry);
-      continue;
-    }
-    if (std::ranges::find(vault.entries, entry.name(), &VaultEntry::name) != vault.entries.end()) {
-      const std::string name = entry.name();
-      for (int number = 2; !names.insert(entry.item.name).second; number++) {
-        entry.item.name = name + "-" + std::to_string(number);
-      }
-    }
-    if (there) box.id = sealer.newEntryID();
-    boxes.push_back(sealed(box, last, entry, shown, sealer));
-    vault.entries.push_back(std::move(entry));
-  }
-  if (vault.state == shown.state) return vault;
-  // What the writes of entries left that went, or in whose place another one came, tells other devices what came when.
-  vault = open(std::move(vault.state), vault.key, sealer);
-  std::vector<VaultWriting> gone = shown.entries.empty() ? memory.writes : marksOf(shown);
-  std::erase_if(gone, [&](const VaultWriting& each) { return each.count > shown.state.version; });
-  const std::vector<VaultWriting> kept = marksOf(vault);
-  std::erase_if(gone, [&](const VaultWriting& each) { return std::ranges::find(kept, each) != kept.end(); });
-  VaultState next = vault.state;
-  note(next, vault, sealer, std::move(gone));
-  return open(std::move(next), vault.key, sealer);
+  return Returning(last, std::move(vault), memory, sealer).run();
 }
 
 VaultMemory VaultBook::leaving(VaultMemory memory) {

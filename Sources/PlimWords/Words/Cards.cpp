@@ -294,6 +294,8 @@ static constexpr Row cardsRows[] = {
      "The Chrome window on the Mac's screen shows on your phone's screen. Tap there and it clicks as the Mac's mouse. When you're done, tap %@."},
     {"%@ · 에이전트 탭이에요. 여기서 누르고 입력하면 그 탭에 들어가요.",
      "%@ · The agent's tab. What you click and type here goes into it."},
+    {"페이지의 그림이라 읽어 드리지 못해요. Shift+Tab을 누르면 버튼으로 가요",
+     "A picture of the page, which cannot be read out. Shift+Tab leads to the buttons"},
     {"에이전트 탭 · %@", "Agent's tab · %@"},
     {"에이전트 탭 지켜보기", "Watch the agent's tab"},
     {"에이전트 손 시연 보기", "Play the agent-hands demo"},

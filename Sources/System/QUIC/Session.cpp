@@ -321,11 +321,11 @@ void Session::read(const UDPSocket::Packet& packet) {
 /// nothing else is sent. A phone that is back from a tunnel would see nothing for as long again as it was away. It has
 /// just been heard, so the next question is asked now: the library's time goes ahead to it.
 bool Session::asksAgain() {
-  constexpr uint64_t patience = second;
+  constexpr int patience = 1;  // seconds
   const double now = Base::monotonicClock().now();
-  if (!isHeard_ || now - fullSince_ < 1 || now < askedAt_ + 1) return false;
+  if (!isHeard_ || now - fullSince_ < patience || now < askedAt_ + patience) return false;
   const uint64_t next = ngtcp2_conn_get_expiry(connection_.get());
-  if (next == UINT64_MAX || next < this->now() + patience) return false;
+  if (next == UINT64_MAX || next < this->now() + patience * second) return false;
   isHeard_ = false;
   askedAt_ = now;
   ahead_ += next - this->now();

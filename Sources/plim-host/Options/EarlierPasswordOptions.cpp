@@ -73,7 +73,7 @@ void restore(PlimCore::SecretStore& vault, const std::string& item, const std::s
 }
 
 std::function<void()> later(Host& host, const ChangeOption& change, const std::string& who, const OptionAsker& asker) {
-  const std::string item = change.id.substr(change.id.find('.') + 1);
+  const std::string item = change.part();
   PlimCore::SecretStore& vault = *host.vault.store;
   if (change.value == HostOption::shows) {
     if (!asker.device) return showingValue(host, item, who, asker);

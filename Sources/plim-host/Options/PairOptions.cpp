@@ -45,9 +45,6 @@ HostOption machine(const std::string& id, const std::string& name, std::string v
   return row;
 }
 
-/// What stands behind "entry." in a row's id.
-std::string partOf(const ChangeOption& change) { return change.id.substr(change.id.find('.') + 1); }
-
 HostOptionEntry windowEntry() {
   const std::vector<RowChoice> choices = onOff("몇 분 동안, 짝이 하나 맺히면 꺼져요. 폰에서 번호를 골라야 해요",
                                                "다른 Mac이 짝을 청해도 카드 없이 거절해요");
@@ -92,7 +89,7 @@ HostOptionEntry pairsEntry() {
     AgentKeyFile keyFile(PlimCore::PlimFolder::path(), logLine);
     const PlimMCP::KeyBook keys(Base::systemWallClock(), keyFile);
     PlimMCP::Pairs pairs(file);
-    const std::string id = partOf(change);
+    const std::string id = change.part();
     const auto dead = pairs.cut(id, [&](const std::string& pair) { return keys.revokePair(pair); });
     if (!dead && pairs.withID(id)) throw std::runtime_error("the pair " + id + " could not be cut");
     logLine("pair " + id + " cut by " + who + ", " + std::to_string(dead.value_or(0)) + " keys cut with it");
@@ -115,8 +112,8 @@ HostOptionEntry peersEntry() {
   };
   auto forget = [](Host&, const ChangeOption& change, const std::string& who) {
     PeerFile file = peerFile();
-    Peers(file).forget(partOf(change));
-    logLine("peer " + partOf(change) + " forgotten by " + who);
+    Peers(file).forget(change.part());
+    logLine("peer " + change.part() + " forgotten by " + who);
   };
   return {.id = "peers", .rows = rows, .pick = forget, .many = true};
 }

@@ -64,7 +64,7 @@ std::vector<HostOption> signInRows(const Host& host, Lang lang) {
 
 HostOptionEntry signInsEntry() {
   auto revoke = [](Host&, const PlimProtocol::ChangeOption& change, const std::string& who) {
-    const std::string id = change.id.substr(signIns.size() + 1);
+    const std::string id = change.part();
     grantFile().file.change({}, [&](std::vector<Grants::Grant>& grants) {
       std::erase_if(grants, [&](const Grants::Grant& grant) { return grant.id == id; });
     });

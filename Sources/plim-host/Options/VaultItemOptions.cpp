@@ -38,10 +38,6 @@ using Work = std::function<void()>;
 
 // What is kept.
 
-bool reachesAgents(const VaultItem& item) {
-  return item.kind.forAgents() && (!item.kind.login() || item.hasPassword || item.hasOneTime);
-}
-
 std::string about(const KeptSecret& kept, Lang lang) {
   const VaultItem& item = kept.item;
   const std::string passkey = say(phrase("패스키"), lang);
@@ -83,7 +79,8 @@ HostOption itemRow(const KeptSecret& kept, Lang lang) {
   const VaultItem& item = kept.item;
   HostOption row = RowPlace{"vault." + item.name, vault, item.name}.row(lang, about(kept, lang));
   row.change = HostOption::Change::elsewhere;
-  row.how = reachesAgents(item) ? use(item) : say(phrase("에이전트에게는 이름도 보이지 않아요"), lang);
+  row.how =
+      item.kind.forAgents() && item.hasValue() ? use(item) : say(phrase("에이전트에게는 이름도 보이지 않아요"), lang);
   row.action =
       RowChoice{"remove", "지우기",
                 "이 이름과 값을 금고에서 지워요. 다시 쓰려면 값 넣기로 넣거나, 에이전트가 keep_secret으로 넣고 "
@@ -93,7 +90,7 @@ HostOption itemRow(const KeptSecret& kept, Lang lang) {
   row.login = loginOf(item);
   if (row.login) row.takesOneTime = true;
   if (item.kind.isNote()) row.note = row.opensNote = true;
-  if (item.kind.isValue() || (item.kind.login() && reachesAgents(item))) row.reveals = true;
+  if (item.reveals()) row.reveals = true;
   return row;
 }
 
@@ -126,7 +123,7 @@ std::vector<HostOption> itemRows(const Host& host, Lang lang) {
 
 HostOptionEntry itemsEntry() {
   auto later = [](Host& host, const ChangeOption& change, const std::string& who, const OptionAsker& asker) -> Work {
-    const std::string name = change.id.substr(change.id.find('.') + 1);
+    const std::string name = change.part();
     if (change.value == HostOption::shows) return showingValue(host, name, who, asker);
     if (change.value == HostOption::opens) return openingNote(host, name, who, asker);
     if (change.value != "remove") return {};
@@ -209,7 +206,7 @@ HostOptionEntry scopeEntry(const Scope& scope) {
   };
   auto later = [&scope](Host& host, const ChangeOption& change, const std::string& who,
                         const OptionAsker& asker) -> Work {
-    const std::string name = change.id.substr(change.id.find('.') + 1);
+    const std::string name = change.part();
     return [&store = *host.vault.store, &scope, name, picked = change.value, who, device = keyOf(host, asker)] {
       pickScope(store, scope, name, picked, who, device);
     };

@@ -53,6 +53,8 @@ class Talk {
   VaultPage secretPage(const Phrase& heading, const Phrase& said, const char* close) const {
     VaultPage made = page(heading, said, close);
     made.foot = text("폰 화면과 에이전트에는 보이지 않아요");
+    made.unheard =
+        text("에이전트도 듣게 되니 화면을 읽는 프로그램에는 단어를 알리지 않아요. 믿는 사람에게 읽어 달라고 하세요");
     return made;
   }
 

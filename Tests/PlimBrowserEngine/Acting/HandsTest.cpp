@@ -355,6 +355,7 @@ TEST_F(HandsTest, TellsWhatThePageKeptOfAValue) {
            {"<input id=f oninput=\"this.value = this.value.replace(/(.{4})(?=.)/, '$1 ')\">", "41111", "done"},
            {"<input id=f onchange=\"document.title = this.value; this.value = ''\">", "a@b.example", "done"},
            {"<input id=f onchange=\"this.remove()\">", "new", "done"},
+           {"<script>Event = function () { throw 'mine' }</script><input id=f>", "new", "done"},
            {"<input id=f placeholder=DD.MM.YYYY onchange=\"document.title = this.value\">", "2027-12-24", "done"},
            {"<input id=f value=03/04/2027>", "2027-12-24", "nothing was set"},
            {"<div id=f role=textbox contenteditable>old</div>", "one\ntwo", "done"},
@@ -825,6 +826,44 @@ TEST_F(HandsTest, PressesOnceWhatShowsAnotherPage) {
       EXPECT_TRUE(eventually([&] { return title() == ":+"; }, std::chrono::seconds(5))) << title();
     }
   }
+}
+
+/// Agents can name a column without anything in it by its head alone.
+TEST_F(HandsTest, DragsIntoTheEmptyColumnBelowItsHeadOrOntoTheHead) {
+  constexpr std::string_view taken = R"(onmousemove = e => {
+      const list = e.buttons && document.elementFromPoint(e.clientX, e.clientY).closest('.list');
+      if (list) list.append(card) }
+    onmouseup = () => { document.title = card.parentElement.id })",
+                             onHead = "head.onmouseup = () => { document.title = 'head' }";
+  for (const auto& [script, end] : {std::pair(taken, "done"), std::pair(onHead, "head")}) {
+    show(Base::replaced(R"html(<title>-</title><style>.list{height:90px;width:200px}</style>
+      <div class=list id=open><div id=card>Buy rope</div></div>
+      <section style="width:200px"><div id=head><b>Done</b> <i>0</i></div><div class=list id=done></div></section>
+      <script>%SCRIPT%</script>)html",
+                        "%SCRIPT%", script));
+    browser->drag(find("Buy rope"), find("Done 0"));
+    EXPECT_EQ(title(), end);
+  }
+}
+
+/// Such an editor takes a text where its caret is drawn, and draws a moment later.
+TEST_F(HandsTest, TypesLinesIntoAnEditorThatDrawsThemLater) {
+  show(R"html(<title>-</title><div id=page contenteditable role=textbox aria-label=Letter style="white-space:pre"></div>
+    <script>let text = '';
+    page.addEventListener('beforeinput', event => {
+      event.preventDefault();
+      const caret = getSelection(), from = caret.anchorNode === page.firstChild ? caret.anchorOffset : 0;
+      const data = event.data || '\n';
+      text = text.slice(0, from) + data + text.slice(from);
+      requestAnimationFrame(() => {
+        page.textContent = text;
+        caret.setPosition(page.firstChild, from + data.length);
+        document.title = text.replaceAll('\n', '/');
+      });
+    })</script>)html");
+  click("Letter");
+  browser->type("Dear all,\n\nthe list\nBye", "m1");
+  EXPECT_TRUE(eventually([&] { return title() == "Dear all,//the list/Bye"; })) << title();
 }
 
 TEST_F(HandsTest, WaitsForWhatFadesOut) {

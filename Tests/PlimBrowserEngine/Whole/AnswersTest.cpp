@@ -127,13 +127,13 @@ TEST_F(AnswersTest, PasteNoValueIntoAnotherSite) {
 }
 
 TEST_F(AnswersTest, TellWhatAPageSaidForAMoment) {
-  show(R"html(<button onclick="setTimeout(() => { box.textContent = 'Only managers may do that' }, 900);
-    setTimeout(() => { box.textContent = '' }, 1500)">Close all</button><div id=box role=status></div>
-    <p aria-live=polite id=left>Held for 20 s</p><script>let s = 20;
+  show(R"html(<button onclick="setTimeout(() => { box.textContent = 'Only managers may do that' }, 2000);
+    setTimeout(() => { box.textContent = '' }, 2600)">Close all</button><div id=box role=status></div>
+    <p aria-live=polite id=left>Held for 900 s</p><script>let s = 900;
     setInterval(() => { left.textContent = `Held for ${--s} s` }, 100)</script>)html");
   click("Close all");
   EXPECT_THAT(notes(), Not(Contains(HasSubstr("for a moment"))));
-  Base::pause(Base::monotonicClock(), 2);
+  Base::pause(Base::monotonicClock(), 3.5);
   EXPECT_THAT(notes(), Contains(HasSubstr("said for a moment: \"Only managers may do that\"")));
   EXPECT_TRUE(notes().empty()) << "told once, and a clock is no message";
 }

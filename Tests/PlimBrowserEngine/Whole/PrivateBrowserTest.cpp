@@ -513,6 +513,7 @@ TEST_F(PersonsTurnTest, HearsThatAFileIsAskedForAfterwards) {
         << "the agent brings the file";
   });
   begins("sign_in");
+  EXPECT_TRUE(eventually([&] { return asked == 1; }));
   tap(0.02, 0.02);
   EXPECT_TRUE(eventually([&] { return asked == 2; }));
   EXPECT_THAT(question, HasSubstr("pick the file"));

@@ -238,7 +238,8 @@ TEST_F(ActionOutcome, LooksAtTheFieldOfAPageThatWasTypedInto) {
   }
   // The first letter opens the cell of a table, and the field that took it stays as it was.
   focus("");
-  fake.observer.focus->element = element(6, "AXCell", "hello");
+  fake.observer.focus->element = element(6, "AXCell", "");
+  fake.observer.focus->element->children = {element(7, "AXStaticText", "hello")};
   fake.observer.focus->typed = Typed{field("-", "AXTextArea"), false};
   EXPECT_THAT(type("hello"), HasSubstr(R"("ok":true)"));
   EXPECT_THAT(type("other"), HasSubstr("not_landed: "));

@@ -97,6 +97,15 @@ TEST_F(SessionsTest, OutliveTheHost) {
   EXPECT_EQ(later.nameOf(with(second)), "client");
 }
 
+TEST_F(SessionsTest, GoOnWhereManyOthersWereForgotten) {
+  const std::string first = begin(), second = begin(), agent = call(first), other = call(second);
+  EXPECT_NE(agent, other);
+  const Sessions::Calling underWay(sessions, with(second));
+  for (int i = 0; i < 25'000; i++) call(begin("client", std::to_string(i).c_str()), std::to_string(i).c_str());
+  EXPECT_EQ(call(first), agent);
+  EXPECT_EQ(call(second), other);
+}
+
 TEST_F(SessionsTest, WithoutThemEachProcessIsAnAgentUntilItEnds) {
   const auto agentOf = [&](pid_t process, const char* name = "client") {
     Caller caller = Caller::tokenFile();

@@ -117,7 +117,11 @@ struct PanelTest : TestDesktop {
     Fresh() {
       namespace Folders = Base::PersonFolders;
       for (const Base::Path& each : {Folders::config(), Folders::data(), Folders::state()}) {
-        std::filesystem::remove_all(each / "plim");
+        EXPECT_TRUE(eventually([&] {  // a browser that is about to end still writes there
+          std::error_code failure;
+          std::filesystem::remove_all(each / "plim", failure);
+          return !failure;
+        }));
       }
     }
   } fresh;
@@ -262,6 +266,36 @@ TEST_F(PanelTest, KeepsPagesOfAgentsFromThoseThatReadTheScreen) {
   EXPECT_FALSE(accessibility->application(std::stoi(browser)));
 }
 
+/// Each letter would be spoken as they type it, and be told to every program that reads the screen.
+TEST_F(PanelTest, TellsNobodyThePasswordThatAnAgentAskedFor) {
+  const WebServer site([](const auto&) {
+    return WebServer::Answer{200, "<!doctype html><input type=password autofocus>"};
+  });
+  ASSERT_TRUE(eventually([&] { return says("No agent at work"); }));
+  const std::string opened = call("open_url", {{"url", site.address()}, {"bundle_id", "plim.browser"}});
+  ASSERT_THAT(opened, HasSubstr("plim.browser/"));
+  const size_t at = opened.find("plim.browser/");
+  const Base::JSON wish = {{"app", opened.substr(at, opened.find_first_of("\\\"", at) - at)},
+                           {"kind", "input"},
+                           {"what", "password"},
+                           {"account", "me"},
+                           {"label", "p"}};
+  auto asked = std::async(std::launch::async, [&] { return call("hand_over", wish); });
+  ASSERT_TRUE(eventually([&] { return says("Waiting for your answer"); })) << asked.get();
+  WindowWalk walk(*this, host.pid());
+  ASSERT_TRUE(eventually([&] {
+    windows->raise(shown("plim")->number);
+    return activeTitle() == "plim" && walk.here();
+  }));
+  ASSERT_TRUE(walk.goTo("Paste or type", "Tab"));
+  EXPECT_FALSE(walk.here()->value);
+  ASSERT_TRUE(walk.goTo("Decline", "Tab"));
+  ASSERT_TRUE(eventually([&] {
+    keys({"space"});
+    return asked.wait_for(std::chrono::milliseconds(200)) == std::future_status::ready;
+  }));
+}
+
 // The window for it would take a password for nothing.
 TEST_F(PanelTest, AsksForThePasswordAsLongAsTheQuestionIsOpen) {
   PlimVault::KeychainStore(std::make_shared<System::Keychain>(System::Keychain::standardFile()))
@@ -275,6 +309,7 @@ TEST_F(PanelTest, AsksForThePasswordAsLongAsTheQuestionIsOpen) {
     return shown(prompt).has_value();
   })) << host.log();
   WindowWalk walk(*this, shown(prompt)->pid);
+  windows->raise(shown(prompt)->number);  // the last click may have brought the panel back in front
   EXPECT_TRUE(eventually([&] { return activeTitle() == prompt && walk.here(); }));
   EXPECT_GT(walk.hear("password").size(), 1u);
   EXPECT_TRUE(eventually([&] {

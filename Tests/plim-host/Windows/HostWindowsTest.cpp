@@ -153,6 +153,7 @@ struct HostWindowsTest : TestDesktop {
                 .heading = "Words",
                 .said = "Written down?",
                 .words = {"one", "two"},
+                .unheard = "Have them read to you",
                 .close = "Later",
                 .next = "Next"},
                tell);

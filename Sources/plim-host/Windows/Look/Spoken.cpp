@@ -87,6 +87,9 @@ void tellRow(QAbstractItemView& list) {
 
 void speakAs(QWidget& widget, std::function<QAccessibleInterface*()> made) {
   [[maybe_unused]] static const bool isInstalled = (QAccessible::installFactory(madeFor), true);
+  // What was told of it before was made without asking.
+  QAccessibleInterface* before = QAccessible::queryAccessibleInterface(&widget);
+  if (before) QAccessible::deleteAccessibleInterface(QAccessible::uniqueId(before));
   makers()[&widget] = std::move(made);
   QObject::connect(&widget, &QObject::destroyed, [](const QObject* gone) { makers().erase(gone); });
 }

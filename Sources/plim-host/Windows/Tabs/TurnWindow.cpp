@@ -144,6 +144,8 @@ TurnWindow::TurnWindow(const PlimProtocol::TabTurn& turn, const PlimBrowserEngin
   setAttribute(Qt::WA_ShowWithoutActivating);
   placeInMiddle(*this, turnSize);
   name(turn.site.value_or(""));
+  hands_->setAccessibleDescription(
+      toQt(say(phrase("페이지의 그림이라 읽어 드리지 못해요. Shift+Tab을 누르면 버튼으로 가요"), lang)));
 
   auto* bar = new QHBoxLayout;
   bar->setContentsMargins(12, 8, 12, 8);

@@ -10,6 +10,7 @@
 #include "plim-host/Windows/Look/Panels.h"
 #include "plim-host/Windows/Look/Secrets.h"
 #include "plim-host/Windows/Look/Spinner.h"
+#include "plim-host/Windows/Look/Spoken.h"
 #include "plim-host/Windows/Look/Texts.h"
 
 namespace plim_host {
@@ -27,8 +28,9 @@ QLabel* secretLabel(const std::string& text, const Type& type) {
   return made;
 }
 
-QWidget* gridOf(const std::vector<std::string>& words) {
+QWidget* gridOf(const std::vector<std::string>& words, const std::string& unheard) {
   auto* card = new Card(Shade::surface, 12);
+  readOut(*card, {unheard});
   auto* grid = new QGridLayout(card);
   grid->setContentsMargins(16, 16, 16, 16);
   grid->setVerticalSpacing(10);
@@ -97,13 +99,19 @@ QWidget* WordsWindow::pageOf(const VaultPage& page) {
   auto* heading = new QVBoxLayout;
   heading->setSpacing(8);
   heading->addWidget(wrapped(page.heading, {.pixels = 20, .weight = QFont::Bold}));
-  heading->addWidget(wrapped(page.said, {.pixels = 15, .color = Shade::secondary}));
+  QLabel* said = wrapped(page.said, {.pixels = 15, .color = Shade::secondary});
+  if (isVisible()) readWhenShown(*said);  // as a window comes up, all of it is read anyway
+  heading->addWidget(said);
   content->addLayout(heading);
-  if (!page.words.empty()) content->addWidget(gridOf(page.words));
+  if (!page.words.empty()) content->addWidget(gridOf(page.words, page.unheard));
   addFields(*content, page);
   if (page.seconds > 0) content->addLayout(countdown(page.seconds, page.left));
   if (page.isBusy) content->addWidget(new Spinner);
-  if (!page.problem.empty()) content->addWidget(wrapped(page.problem));
+  if (!page.problem.empty()) {
+    QLabel* problem = wrapped(page.problem);
+    readWhenShown(*problem);
+    content->addWidget(problem);
+  }
   content->addStretch();
   content->addLayout(bottomOf(page));
   return widget;
