@@ -21,6 +21,11 @@ using Names = std::vector<std::string>;
 
 namespace {
 
+constexpr const char* howToAdd =
+    "설정 > 금고 > 값 넣기로 넣어요. 다른 비밀번호 관리자에서 내보낸 파일은 터미널에서 ~/.local/bin/plim-host vault "
+    "import "
+    "파일로 가져와요";
+
 const char* symbolOf(const VaultKind& kind) {
   if (kind.login()) return "circle-user";
   if (kind.passkey()) return "user-round-key";
@@ -58,11 +63,7 @@ class ShownVault : public VaultBrowser {
     if (vault.failed())
       list.notice = {view_.text("금고를 읽지 못했어요"), "triangle-alert", view_.text(*vault.failed())};
     if (vault.read() && sections.empty()) {
-      const char* how =
-          "설정 > 금고 > 값 넣기로 넣어요. 다른 비밀번호 관리자에서 내보낸 파일은 터미널에서 ~/.local/bin/plim-host "
-          "vault import "
-          "파일로 가져와요";
-      list.notice = {view_.text("항목이 없어요"), "key", vault.read()->empty() ? view_.text(how) : ""};
+      list.notice = {view_.text("항목이 없어요"), "key", vault.read()->empty() ? view_.text(howToAdd) : ""};
     }
     return list;
   }
@@ -84,7 +85,9 @@ class ShownVault : public VaultBrowser {
     }
     if (items.size() == 1) return itemPane(view_, *items.front());
     if (!items.empty()) return many(names, view_.text("왼쪽 모음에 끌어 놓거나 여기서 옮겨요"));
-    return Notice{view_.text("항목을 고르세요"), "key", view_.text("목록에서 끌어 왼쪽 모음에 놓으면 모음이 바뀌어요")};
+    const std::string toMove = view_.text("목록에서 끌어 왼쪽 모음에 놓으면 모음이 바뀌어요");
+    return Notice{view_.text("항목을 고르세요"), "key",
+                  view_.kept().empty() ? toMove : toMove + "\n" + view_.text(howToAdd)};
   }
 
   VaultMenu menu(const std::set<std::string>& chosen) const override {

@@ -42,6 +42,7 @@ struct RevealedItem {
   std::string name;
   std::string said;
   std::vector<Part> parts;
+  std::string unheard;              ///< for who sees no value
   std::string copy, copied, close;  ///< on buttons
   double clears = 0;                ///< after so many seconds a copy leaves the clipboard
 };

@@ -140,6 +140,8 @@ static constexpr Row vaultDeskRows[] = {
     {"폰 화면과 에이전트에는 보이지 않아요", "Phones and agents don't see this"},
     {"에이전트도 듣게 되니 화면을 읽는 프로그램에는 단어를 알리지 않아요. 믿는 사람에게 읽어 달라고 하세요",
      "The words are told to no program that reads the screen, as agents would hear them too. Have somebody you trust read them to you"},
+    {"에이전트도 듣게 되니 화면을 읽는 프로그램에는 값을 알리지 않아요. 복사해서 쓸 곳에 붙여 넣으세요",
+     "It is told to no program that reads the screen, as agents would hear it too. Copy it, and paste it where you use it"},
     {"적은 단어 확인", "Check your words"},
     {"가져오는 중", "Restoring"},
     {"코드를 만드는 중", "Making a code"},

@@ -53,6 +53,8 @@ RevealedItem revealed(const std::string& item, const std::string& value, const s
       .said = say(phrase("복사한 값은 %@초 뒤 클립보드에서 지워져요. 에이전트에게는 보이지 않아요.", int64_t(clears)),
                   lang),
       .parts = {},
+      .unheard =
+          text("에이전트도 듣게 되니 화면을 읽는 프로그램에는 값을 알리지 않아요. 복사해서 쓸 곳에 붙여 넣으세요"),
       .copy = text("복사"),
       .copied = text("복사함"),
       .close = text("닫기"),

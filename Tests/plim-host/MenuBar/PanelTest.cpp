@@ -248,6 +248,7 @@ TEST_F(PanelTest, IsWorkedByKeysWithTheScreenOff) {
   EXPECT_TRUE(walk.goTo("tide-harbour\nValue", "Down"));  // others may stand above it
   const std::vector<std::string> heard = walk.hear("vault");
   EXPECT_THAT(heard, testing::Contains(testing::StartsWith("tide-harbour: Not a secr")));
+  EXPECT_THAT(heard, testing::Contains(testing::StartsWith("tide-harbour: Kind: Value")));
   keys({"Escape"});
   stop();
   first.get();
@@ -289,11 +290,12 @@ TEST_F(PanelTest, TellsNobodyThePasswordThatAnAgentAskedFor) {
   }));
   ASSERT_TRUE(walk.goTo("Paste or type", "Tab"));
   EXPECT_FALSE(walk.here()->value);
-  ASSERT_TRUE(walk.goTo("Decline", "Tab"));
+  keys({"a", "b"});
   ASSERT_TRUE(eventually([&] {
-    keys({"space"});
+    keys({"Return"});  // as in any field
     return asked.wait_for(std::chrono::milliseconds(200)) == std::future_status::ready;
   }));
+  EXPECT_THAT(asked.get(), HasSubstr("entered"));
 }
 
 // The window for it would take a password for nothing.

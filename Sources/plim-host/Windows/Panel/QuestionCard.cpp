@@ -73,6 +73,10 @@ QuestionCard::QuestionCard(const MenuPage::Question& question, int width, Answer
   }
   QWidget* its = answers(inside);
   items->addWidget(its);
+  const auto primary = static_cast<size_t>(question.primary);
+  if (typed_ && primary < buttons_.size()) {
+    connect(typed_, &QLineEdit::returnPressed, buttons_[primary], &QPushButton::click);
+  }
   rest_ = new Rest(its);
   allowOnceRead();
 }

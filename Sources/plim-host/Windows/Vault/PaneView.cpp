@@ -24,6 +24,21 @@ using Kind = MacActionStyle::Kind;
 using Size = MacActionStyle::Size;
 constexpr int rowHeight = 44, widestPane = 720, paneMargin = 20, rowMargin = 14, segmentWidth = 96;
 
+/// The keyboard gets there where it has texts, so that they are read out.
+class ToldView : public QWidget {
+ public:
+  explicit ToldView(const std::vector<std::string>& texts) {
+    if (!texts.empty()) readOut(*this, texts);
+  }
+
+ protected:
+  void paintEvent(QPaintEvent*) override {
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    drawFocus(painter, *this, 8);
+  }
+};
+
 /// Asks for the name of a new group.
 void askName(QWidget* over, const Vault& vault, const std::function<void(const std::string&)>& named) {
   auto* dialog = new QDialog(over->window());
@@ -173,6 +188,14 @@ std::string labelOf(const VaultPane::Row& row) {
                     row);
 }
 
+/// What a row without a control says of the item.
+std::vector<std::string> toldBy(const VaultPane::Row& row, const std::string& item) {
+  if (const auto* remark = std::get_if<VaultPane::Remark>(&row)) return {item, remark->text};
+  const auto* fact = std::get_if<VaultPane::Fact>(&row);
+  if (!fact || fact->button) return {};
+  return {item, fact->label, fact->value};
+}
+
 QWidget* sectionView(const Vault& vault, const std::string& title, const VaultPane::Section& section) {
   auto* view = new QWidget;
   auto* content = column(view, 0, 6);
@@ -183,7 +206,8 @@ QWidget* sectionView(const Vault& vault, const std::string& title, const VaultPa
   auto* rows = column(card, 0, 0);
   for (const VaultPane::Row& each : section.rows) {
     if (rows->count() > 0) rows->addWidget(separator());
-    auto* line = new QWidget;
+    auto* line = new ToldView(toldBy(each, title));
+    line->setObjectName(line->accessibleName());
     line->setMinimumHeight(rowHeight);
     auto* inside = new QHBoxLayout(line);
     inside->setContentsMargins(rowMargin, 6, rowMargin, 6);
@@ -259,21 +283,8 @@ QPushButton* menuButton(const Vault& vault, const VaultPane::Menu& menu) {
   return button;
 }
 
-/// The keyboard gets there, so that it is read out.
-class NoticeView : public QWidget {
- public:
-  explicit NoticeView(const VaultBrowser::Notice& notice) { readOut(*this, {notice.title, notice.details}); }
-
- protected:
-  void paintEvent(QPaintEvent*) override {
-    QPainter painter(this);
-    painter.setRenderHint(QPainter::Antialiasing);
-    drawFocus(painter, *this, 8);
-  }
-};
-
 QWidget* noticeView(const VaultBrowser::Notice& notice) {
-  auto* view = new NoticeView(notice);
+  auto* view = new ToldView({notice.title, notice.details});
   auto* content = column(view, 24, 8);
   content->addStretch();
   auto* picture = new QLabel;

@@ -23,6 +23,7 @@ QLayout* rowOf(const RevealedItem::Part& part, const RevealedItem& item) {
   auto* value = new SecretText(part.value, item.clears);
   value->setFixedWidth(valueWidth);
   value->setAccessibleName(toQt(part.label));
+  value->setAccessibleDescription(toQt(item.unheard));
   line->addWidget(value);
   auto* copy = new MacActionStyle(item.copy, MacActionStyle::Kind::secondary, MacActionStyle::Size::small);
   copy->setAccessibleName(toQt(item.copy + " " + part.label));
