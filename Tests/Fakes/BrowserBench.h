@@ -59,10 +59,12 @@ class PrivateBrowserTest : public testing::Test {
     std::lock_guard hold(lock);
     auto page = pages.find(request.path);
     if (page == pages.end()) return {.status = 404};
-    if (request.path.ends_with(".bin")) {
-      return {.body = page->second, .headers = {{"Content-Type", "application/octet-stream"}}};
+    const char* type = "text/html; charset=utf-8";
+    for (const auto& [end, its] : {std::pair(".bin", "application/octet-stream"),
+                                   {".pdf", "application/pdf"},
+                                   {".xhtml", "application/xhtml+xml"}}) {
+      if (request.path.ends_with(end)) type = its;
     }
-    const char* type = request.path.ends_with(".pdf") ? "application/pdf" : "text/html; charset=utf-8";
     return {.body = page->second, .headers = {{"Content-Type", type}}};
   }};
   std::unique_ptr<PrivateBrowser> browser = start();

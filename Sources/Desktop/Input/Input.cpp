@@ -99,6 +99,7 @@ class XInput : public Input {
              there = reach(x, at) || !down;
              constexpr uint8_t numbers[] = {1, 3, 2};
              if (there) postButton(x, numbers[static_cast<int>(button)], down);
+             hasClicked_ = !down;
            }) &&
            there;
   }
@@ -125,7 +126,7 @@ class XInput : public Input {
   void settle() override {
     Base::Monitor::Hold hold(monitor_);
     auto x = connection();
-    if (x) X11::awaitPresses(*x);
+    if (x && std::exchange(hasClicked_, false)) X11::awaitPresses(*x);
     const std::optional<xcb_window_t> reader = x ? X11::activeWindow(*x) : std::nullopt;
     if (reader) X11::hasCaughtUp(*x, *reader, std::chrono::milliseconds(300));
   }
@@ -390,8 +391,9 @@ class XInput : public Input {
   LentKeys lent_ GUARDED_BY(monitor_);
   Keys keys_ GUARDED_BY(monitor_);
   DesktopKeys desktopKeys_ GUARDED_BY(monitor_);
-  int prepared_ GUARDED_BY(monitor_) = 0;      // texts that are being typed in pieces
-  bool watched_ GUARDED_BY(monitor_) = false;  // the alarm will see to the lent keys
+  int prepared_ GUARDED_BY(monitor_) = 0;         // texts that are being typed in pieces
+  bool watched_ GUARDED_BY(monitor_) = false;     // the alarm will see to the lent keys
+  bool hasClicked_ GUARDED_BY(monitor_) = false;  // and nobody has waited until that came to its program
   Button pressed_ GUARDED_BY(monitor_) = Button::left;
   Point pressedAt_ GUARDED_BY(monitor_){-1000, -1000};
   Clock::time_point pressedWhen_ GUARDED_BY(monitor_);

@@ -16,6 +16,7 @@
 #include "Desktop/Windows/WindowActs.h"
 #include "Desktop/X11/Clients.h"
 #include "Desktop/X11/Devices.h"
+#include "Desktop/X11/Grab.h"
 #include "Desktop/X11/Properties.h"
 
 namespace Desktop {
@@ -242,9 +243,11 @@ class Keeper {
     const std::optional<uint32_t> desktop = left ? desktopToLeave(*left) : std::nullopt;
     // A window that goes out of sight lets go of what is caught there, and this key would be lost.
     if (desktop) putOn(left->window, onAll);
-    if (left) bringHome(*left);
-    xcb_input_xi_allow_events(x_, XCB_CURRENT_TIME, key.keyboard, XCB_INPUT_EVENT_MODE_REPLAY_DEVICE, 0, XCB_NONE);
-    x_.synchronise();
+    const auto letGo = [&] {
+      xcb_input_xi_allow_events(x_, XCB_CURRENT_TIME, key.keyboard, XCB_INPUT_EVENT_MODE_REPLAY_DEVICE, 0, XCB_NONE);
+      x_.synchronise();
+    };
+    if (!left || !bringHome(*left, letGo)) letGo();
     if (desktop) putOn(left->window, *desktop);
   }
 
@@ -287,7 +290,8 @@ class Keeper {
     }
   }
 
-  void bringHome(const Held& from) {
+  /// Has the key go on there; false when that window does not get the keyboard in time.
+  bool bringHome(const Held& from, const std::function<void()>& letGo) {
     const xcb_window_t frame = from.frame, home = from.home;
     for (Held& each : held_) leave(each);
     // The manager calls it active a moment before it has the keyboard, which nobody may have while desktops change.
@@ -305,9 +309,14 @@ class Keeper {
       if (!Base::within(0.1, 0.002, isThere)) {
         xcb_set_input_focus(x_, XCB_INPUT_FOCUS_PARENT, home, XCB_CURRENT_TIME);
       }
-      takeAll();  // another one may have come up meanwhile
-      if (!isHeld(focus())) break;
+      const X11::Grab alone(x_);  // or another one takes the keyboard between this look and the key
+      const xcb_window_t now = focus();
+      takeAll();
+      if (isHeld(now)) continue;
+      letGo();
+      return true;
     }
+    return false;
   }
 
   static constexpr uint32_t onAll = 0xffffffff;

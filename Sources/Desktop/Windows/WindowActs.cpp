@@ -201,6 +201,8 @@ Code keepWindowInView(uint32_t number, bool on) {
   const uint32_t here = Property(act.x(), act.x().root(), "_NET_CURRENT_DESKTOP").number().value_or(0);
   act.ask("_NET_WM_DESKTOP", {here, fromPager});  // some managers know no window that is on all
   if (on) act.ask("_NET_WM_DESKTOP", {onAll, fromPager});
+  // One that floats already is on all of i3's only with this.
+  act.ask("_NET_WM_STATE", {on, act.x().atom("_NET_WM_STATE_STICKY"), 0, fromPager});
   return changeState(act, on, "_NET_WM_STATE_ABOVE");
 }
 

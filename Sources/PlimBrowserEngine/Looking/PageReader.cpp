@@ -424,7 +424,7 @@ std::optional<PageObject> PageReader::focused(const std::string& tab) {
           tabs_.call(now.session, "DOM.describeNode", {{"objectId", now.id}, {"depth", 1}, {"pierce", true}});
       const JSON* node = answer["node"];
       if (!node) break;
-      const std::string name = node->textAt("nodeName").value_or("");
+      const std::string name = Base::upper(node->textAt("nodeName").value_or(""));
       if (name == "BODY" || name == "HTML") {
         // Some editors are a frame of which the whole page is edited.
         const bool isEditor = run(now, "function() { return this.isContentEditable }").boolean() == true;

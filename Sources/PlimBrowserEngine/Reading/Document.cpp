@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "Base/Text/Text.h"
+
 namespace PlimBrowserEngine {
 namespace {
 
@@ -59,10 +61,12 @@ Document::Document(const JSON& document, const JSON::Array& strings) : strings_(
   for (size_t i = 0; i < count; i++) {
     Element& it = elements_[i];
     it.name = text(names[i]);
-    if (it.name == "style") it.name = "STYLE";  // that of a drawing
     it.text = text(values[i]);
     it.number = static_cast<int64_t>(numbers[i].number().value_or(0));
     it.type = whole(types[i]);
+    if (it.type == 1 && std::ranges::any_of(it.name, [](char c) { return c >= 'a' && c <= 'z'; })) {
+      it.name = *capitals_.insert(Base::upper(it.name)).first;
+    }
     // Parents come first: whatever claims else would make a circle.
     const int parent = whole(parents[i]);
     if (parent < 0 || static_cast<size_t>(parent) >= i) continue;

@@ -2,6 +2,8 @@
 
 #include <cstdint>
 #include <optional>
+#include <set>
+#include <string>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
@@ -33,7 +35,7 @@ class Document {
   Document(const Base::JSON& document, const Base::JSON::Array& strings);
 
   struct Element {
-    std::string_view name;  ///< "DIV"; "#text" of a text
+    std::string_view name;  ///< "DIV", also of drawings and of pages written as XML, which have "div"
     std::string_view text;  ///< of a text
     int64_t number = 0;     ///< the browser's
     int type = 0;           ///< 1 an element, 3 a text, 9 a document, 11 the root of a shadow tree
@@ -87,6 +89,7 @@ class Document {
   const Base::JSON::Array* drawn_;
   const Base::JSON* lines_;
   std::string_view title_, address_, frame_;
+  std::set<std::string> capitals_;  ///< names that the browser tells otherwise
   std::vector<Element> elements_;
   Names ids_, labels_;  // in their order
 };

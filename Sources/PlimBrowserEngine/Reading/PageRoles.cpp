@@ -72,7 +72,7 @@ const Table byName = {
     {"H5", "AXHeading"},
     {"H6", "AXHeading"},
     {"IMG", "AXImage"},
-    {"svg", "AXImage"},
+    {"SVG", "AXImage"},
     {"CANVAS", "AXImage"},
     {"VIDEO", "AXImage"},
     {"AUDIO", "AXImage"},

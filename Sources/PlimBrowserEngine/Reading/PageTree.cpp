@@ -368,7 +368,7 @@ class Builder {
     if (it.name == "CANVAS") node.actions = {std::string(press)};
     TextFlow inside(found_);
     const bool isField = it.name == "INPUT" || it.name == "TEXTAREA" || node.role == "AXSecureTextField";
-    if (it.name == "svg")
+    if (it.name == "SVG")
       wordsOfDrawing(at, index, around, inside);
     else if (!isField && it.name != "SELECT")
       children(at, index, around, inside);
@@ -405,7 +405,7 @@ class Builder {
     for (int child : at.page.at(index).children) {
       const Document::Element& it = at.page.at(child);
       if (it.type != 1 || it.layout < 0 || around.depth > deepest) continue;
-      if (it.name == "text" || it.name == "foreignObject") {
+      if (it.name == "TEXT" || it.name == "FOREIGNOBJECT") {
         visit(at, child, around, out);
         continue;
       }
@@ -741,10 +741,10 @@ class Builder {
       if (role == "AXButton") return type == "submit" && said("value").empty() ? "Submit" : said("value");
     }
     if (name == "IMG") return said("alt");
-    if (name == "svg") {
+    if (name == "SVG") {
       for (int child : page.at(index).children) {
         const Document::Element& title = page.at(child);
-        if (title.name == "title" && !title.children.empty()) return collapsed(page.at(title.children.front()).text);
+        if (title.name == "TITLE" && !title.children.empty()) return collapsed(page.at(title.children.front()).text);
       }
     }
     if (isNamedByContents(role)) {

@@ -1,3 +1,8 @@
+// Its name in capitals, however the page is written.
+function kindOf(x) {
+  return x.nodeName.toUpperCase();
+}
+
 function around(x) {
   return x.parentElement || (x.getRootNode().host || null);
 }
@@ -38,8 +43,8 @@ function reaches(e, hit) {
     if (shape === around(hit)) return true;
   }
   if (!holds(hit, e)) {  // the cells of a sheet lie over the canvas that draws them
-    if (through && hit.nodeName === 'CANVAS') return holds(around(hit), e);
-    return e.nodeName === 'CANVAS' && !hit.closest(pressed) && isClear(hit, around(e));
+    if (through && kindOf(hit) === 'CANVAS') return holds(around(hit), e);
+    return kindOf(e) === 'CANVAS' && !hit.closest(pressed) && isClear(hit, around(e));
   }
   if (through && e.matches('input[role=combobox]')) return true;  // the box around it opens its list
   // What lies around it counts within the same control, and in an editor that draws its lines by itself.
@@ -50,7 +55,7 @@ function reaches(e, hit) {
 // for the one that it keeps out of sight.
 function fieldOf(it) {
   const e = it.nodeType === 1 ? it : it.parentElement;
-  if (!e || e.select || e.isContentEditable || e.tagName === 'SELECT') return e;
+  if (!e || e.select || e.isContentEditable || kindOf(e) === 'SELECT') return e;
   const label = e.closest('label');
   if (label && label.control) return label.control;
   const inner = e.matches('[role=group]') && e.querySelector('[role=spinbutton]') ? e.querySelectorAll('input') : [];

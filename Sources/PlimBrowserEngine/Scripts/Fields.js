@@ -23,7 +23,7 @@ async function setValue(value, sign) {
   const plain = text => text.replace(/\s+/g, ' ').trim();
   if (e.disabled) return {no: 'it cannot be changed now'};
   if (e.readOnly) return {no: 'it takes no text: click it, and choose where that opens a list'};
-  if (e.tagName === 'SELECT') {
+  if (kindOf(e) === 'SELECT') {
     const wanted = plain(value), all = Array.from(e.options);
     const same = test => all.filter(o => !o.disabled && test(plain(o.text), o));
     const found = [same(t => t === wanted), same((t, o) => o.value === value),
@@ -129,7 +129,7 @@ async function setValue(value, sign) {
 function holding() {
   const e = fieldOf(this);
   if (!e || !e.isConnected) return null;
-  if (e.tagName === 'SELECT') return e.selectedOptions[0] ? e.selectedOptions[0].text : '';
+  if (kindOf(e) === 'SELECT') return e.selectedOptions[0] ? e.selectedOptions[0].text : '';
   return e.value === undefined ? e.innerText : String(e.value);
 }
 
@@ -217,7 +217,7 @@ function left() {
 
 // The choices of a closed list; nothing for any other element.
 function choices() {
-  if (this.tagName !== 'SELECT' || this.multiple || this.size > 1) return null;
+  if (kindOf(this) !== 'SELECT' || this.multiple || this.size > 1) return null;
   this.focus();
   return Array.from(this.options).slice(0, 60).map(o => o.text.replace(/\s+/g, ' ').trim());
 }

@@ -61,7 +61,7 @@ async function aim(toPress, sign, sight) {
       if (!inner || inner === hit) break;
       hit = inner;
     }
-    return !!hit && ['IFRAME', 'FRAME', 'OBJECT', 'EMBED'].includes(hit.nodeName);
+    return !!hit && ['IFRAME', 'FRAME', 'OBJECT', 'EMBED'].includes(kindOf(hit));
   };
   let found = null;
   if (this.nodeType === 9) {

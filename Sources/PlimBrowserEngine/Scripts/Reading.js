@@ -22,16 +22,16 @@ function portrait() {
   const value = e.value === undefined ? null : String(e.value);
   // As the outline has it for a box that a page keeps out of sight.
   const said = e.getClientRects && !e.offsetWidth && !e.offsetHeight && e.getAttribute('aria-checked');
-  return {name: e.nodeName, attributes: all, checked: said ? said === 'true' : !!e.checked, secret,
+  return {name: kindOf(e), attributes: all, checked: said ? said === 'true' : !!e.checked, secret,
           value: secret && value ? '\u2022'.repeat(value.length) : value,
-          text: e.isContentEditable ? near(e) : (e.tagName === 'SELECT' && e.selectedOptions[0] || e).textContent.slice(0, most)};
+          text: e.isContentEditable ? near(e) : (kindOf(e) === 'SELECT' && e.selectedOptions[0] || e).textContent.slice(0, most)};
 }
 
 // What a field holds that agents can write in; nothing for others.
 function wholeText() {
   if (this.readOnly || this.type === 'password') return null;
   if (this.isContentEditable) return this.innerText;
-  return ['INPUT', 'TEXTAREA'].includes(this.tagName) ? String(this.value) : null;
+  return ['INPUT', 'TEXTAREA'].includes(kindOf(this)) ? String(this.value) : null;
 }
 
 // What is selected, between the text before and behind it.
@@ -49,9 +49,9 @@ function selected() {
 
 // How many lines a text in it can have, two for any number; none where it takes no text.
 function linesTaken() {
-  if (this.isContentEditable || this.tagName === 'TEXTAREA') return 2;
+  if (this.isContentEditable || kindOf(this) === 'TEXTAREA') return 2;
   const buttons = ['button', 'submit', 'checkbox', 'radio', 'image', 'reset', 'file'];
-  return this.tagName === 'INPUT' && 'selectionStart' in this && !buttons.includes(this.type) ? 1 : 0;
+  return kindOf(this) === 'INPUT' && 'selectionStart' in this && !buttons.includes(this.type) ? 1 : 0;
 }
 
 // What has the keyboard, as `FocusedInput` reads it.

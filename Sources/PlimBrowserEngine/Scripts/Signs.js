@@ -7,10 +7,10 @@ function signOf(e, sign) {
     for (let i = 0; i < word.length; i++) number = Math.imul(number ^ word.charCodeAt(i), 0x01000193);
     return number >>> 0;
   };
-  const silents = ['SCRIPT', 'STYLE', 'style', 'TEMPLATE', 'NOSCRIPT', 'INPUT', 'TEXTAREA', 'SELECT'];
-  const silent = x => silents.includes(x.nodeName) || (x.getAttribute('contenteditable') ?? 'false') !== 'false';
+  const silents = ['SCRIPT', 'STYLE', 'TEMPLATE', 'NOSCRIPT', 'INPUT', 'TEXTAREA', 'SELECT'];
+  const silent = x => silents.includes(kindOf(x)) || (x.getAttribute('contenteditable') ?? 'false') !== 'false';
   const inside = x => x.shadowRoot ? x.shadowRoot.childNodes :
-    x.nodeName === 'SLOT' && x.assignedNodes().length ? x.assignedNodes() : x.childNodes;
+    kindOf(x) === 'SLOT' && x.assignedNodes().length ? x.assignedNodes() : x.childNodes;
   const gather = (x, most, words = []) => {
     if (words.length >= most) return words;
     if (x.nodeType === 3) {
@@ -46,7 +46,7 @@ function signOf(e, sign) {
     row = row.assignedSlot || row.parentNode;
     if (row && row.host && row.nodeType === 11) row = row.host;
   }
-  const isCell = x => x.nodeType === 1 && (['TD', 'TH'].includes(x.nodeName) ||
+  const isCell = x => x.nodeType === 1 && (['TD', 'TH'].includes(kindOf(x)) ||
     ['cell', 'gridcell', 'rowheader', 'columnheader'].includes(x.getAttribute('role')));
   const all = new Set();
   const take = (x, column) => {

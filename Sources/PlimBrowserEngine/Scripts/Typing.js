@@ -62,7 +62,7 @@ async function putEach(e, text) {
 
 // Whether it is an editor of plain lines that reads late what was put into its page, and drops it with the next key.
 function isLined(e) {
-  const isLine = it => it.nodeName === 'PRE' || !!it.querySelector(':scope > pre');
+  const isLine = it => kindOf(it) === 'PRE' || !!it.querySelector(':scope > pre');
   return e.isContentEditable && !!e.firstElementChild && Array.from(e.children).every(isLine);
 }
 
@@ -86,7 +86,7 @@ function takes() {
   if (this.closest('[role=grid],[role=treegrid]') &&
       !this.checkVisibility({opacityProperty: true, visibilityProperty: true})) return 'keys';
   const fields = ['text', 'search', 'email', 'tel', 'url', 'number', 'password', 'textarea'];
-  if (this.nodeName === 'INPUT' && fields.includes(this.type)) {
+  if (kindOf(this) === 'INPUT' && fields.includes(this.type)) {
     // Some tell scripts only what was filled in.
     const shown = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value').get.call(this);
     if (shown !== this.value || /_[^\p{L}\d]*_/u.test(shown)) return 'mask';
@@ -94,7 +94,7 @@ function takes() {
   if (isLined(this)) return 'lines';
   if (this.isContentEditable || fields.includes(this.type)) return 'text';
   if (this.editContext) return 'drawn';
-  if (this.nodeName === 'SELECT') return 'a list has the keyboard; set_value takes one of its choices';
+  if (kindOf(this) === 'SELECT') return 'a list has the keyboard; set_value takes one of its choices';
   const controls = ['button', 'link', 'checkbox', 'switch', 'radio', 'tab', 'slider', 'combobox', 'menuitem',
                     'menuitemcheckbox', 'menuitemradio'];
   const control = this.matches('a[href],area,button,summary,input,audio,video') ||
@@ -106,7 +106,7 @@ function takes() {
 // Whether keys still go to the page that the element is in. Only its frames may have taken them.
 function hasKeys() {
   const at = document.activeElement;
-  return document.hasFocus() && !(at && ['IFRAME', 'FRAME', 'OBJECT', 'EMBED'].includes(at.nodeName));
+  return document.hasFocus() && !(at && ['IFRAME', 'FRAME', 'OBJECT', 'EMBED'].includes(kindOf(at)));
 }
 
 // Whether people do not see it: a page that draws its text by itself may show the field once it hears of a key.
@@ -135,8 +135,8 @@ async function insertEach(text) {
 // a field of one line, one that the lines would leave, and one with blocks of its own.
 function paste(text) {
   const isCode = isLined(this) || (/mono|courier|consolas|menlo/i.test(getComputedStyle(this).fontFamily) &&
-    (this.isContentEditable || this.editContext || this.nodeName === 'TEXTAREA'));
-  const isPlain = this.nodeName === 'TEXTAREA' && !text.includes('\t');
+    (this.isContentEditable || this.editContext || kindOf(this) === 'TEXTAREA'));
+  const isPlain = kindOf(this) === 'TEXTAREA' && !text.includes('\t');
   const runsEach = this.getAttribute('aria-multiline') === 'false';  // as a terminal does
   const lines = isCode && /\n[ \t]/.test(text) ? text : text.replace(/\n+$/, '');
   const takes = (isCode || isPlain) && !runsEach && (lines.includes('\n') || (isLined(this) && lines));

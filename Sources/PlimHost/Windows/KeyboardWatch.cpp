@@ -265,7 +265,7 @@ bool KeyboardWatch::leaveClosed() {
     Base::Monitor::Hold hold(monitor_);
     return home_;
   }();
-  if (!closed || services_.windows.window(closed)) return false;
+  if (!closed || !isClosed(closed)) return false;
   uint32_t before = 0;
   for (const Desktop::Window& each : services_.windows.windows(true)) {
     if (touched(each.number) > (before ? touched(before) : Activity::never)) before = each.number;
@@ -274,6 +274,14 @@ bool KeyboardWatch::leaveClosed() {
   if (!before || home_ != closed) return false;
   home_ = before;
   return true;
+}
+
+/// Also a dialog that is about to: it no longer shows, and what it belongs to does.
+bool KeyboardWatch::isClosed(uint32_t window) const {
+  const std::optional<Desktop::Window> its = services_.windows.window(window);
+  if (!its || its->onScreen || its->minimised || !its->belongsTo) return !its;
+  const std::optional<Desktop::Window> owner = services_.windows.window(its->belongsTo);
+  return owner && owner->onScreen;
 }
 
 /// What is to be decided now that this window is active.
@@ -387,12 +395,14 @@ bool KeyboardWatch::hasClosed(const Change& change) const {
 WindowFacts KeyboardWatch::factsOf(Change& change, WindowFacts facts) {
   const std::optional<Desktop::Window> its = services_.windows.window(change.window);
   std::optional<Desktop::Window> theirs = services_.windows.window(change.home);
-  if (!theirs && leaveClosed()) {  // only just now, as a dialog does that they answered
+  if (!(theirs && theirs->onScreen) && leaveClosed()) {  // only just now, as a dialog does that they answered
     facts.isNext = true;
-    Base::Monitor::Hold hold(monitor_);
-    change.home = home_;
+    {
+      Base::Monitor::Hold hold(monitor_);
+      change.home = home_;
+    }
+    theirs = services_.windows.window(change.home);
   }
-  if (!theirs) theirs = services_.windows.window(change.home);
   facts.isOurs = !theirs || !its || its->pid <= 0 || isOurs(its->pid);
   if (facts.isOurs) return facts;
   facts.asked = askedFor(change.window);

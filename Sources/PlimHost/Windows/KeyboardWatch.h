@@ -94,6 +94,7 @@ class KeyboardWatch {
   void activeIs(uint32_t window);
   bool isRaised(uint32_t window) const;
   bool isElsewhere(uint32_t window) const;
+  bool isClosed(uint32_t window) const;
   bool leaveClosed();
   std::optional<Change> changeTo(uint32_t window, double now, WindowFacts& facts);
   bool decide(Change change, WindowFacts facts, double since);

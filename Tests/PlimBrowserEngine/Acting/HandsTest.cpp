@@ -408,6 +408,24 @@ TEST_F(HandsTest, FillsAFormThatIsDrawnAnewForEachFieldThatIsLeft) {
   EXPECT_THAT(outline(), AllOf(HasSubstr("Ann"), HasSubstr("Weber"), HasSubstr("1990-04-07")));
 }
 
+/// Their elements are "input" and "select", not "INPUT" and "SELECT".
+TEST_F(HandsTest, WorksInPagesWrittenAsXML) {
+  serve("/order.xhtml", R"html(<html xmlns="http://www.w3.org/1999/xhtml"><head><title>Order</title></head><body>
+    <input aria-label="Name"/><textarea aria-label="Note"></textarea>
+    <select aria-label="Size"><option>Small</option><option>Large</option></select>
+    <table><tr><td><a href="/more">More</a></td></tr></table>
+    <button onclick="document.title = document.querySelector('input').value">Send</button></body></html>)html");
+  browser->open(server.address() + "/order.xhtml", "m1");
+  EXPECT_THAT(outline(), AllOf(HasSubstr("AXLink"), HasSubstr("AXButton")));
+  browser->setValue(find("Size"), "Large", {});
+  browser->setValue(find("Note"), "Two lines\nof text", {});
+  click("Name");
+  browser->type("Ann", "m1");
+  click("Send");
+  EXPECT_THAT(outline(), AllOf(HasSubstr("\"Size\" = \"Large\""), HasSubstr("of text")));
+  EXPECT_EQ(browser->focus("m1")->window, "Ann");
+}
+
 TEST_F(HandsTest, FillsFieldsThatWaitForKeys) {
   show(
       R"html(<title>-</title><input aria-label=Day onkeyup="this.known = this.value" onblur="this.value = this.known || ''"
