@@ -31,7 +31,7 @@ bool ring(const std::string& what, const std::string& with = "") {
 
 Doorbell::Doorbell(const std::vector<std::string>& arguments, Calls calls) {
   auto answer = [own = written(arguments), calls = std::move(calls)](const System::LocalLine::Call& call) {
-    if (call.method == "again" && call.bytes == own) {
+    if (call.method == "panel" || (call.method == "again" && call.bytes == own)) {
       calls.again();
     } else if (call.method == "opened") {
       calls.opened();
@@ -52,6 +52,7 @@ Doorbell::Doorbell(const std::vector<std::string>& arguments, Calls calls) {
 Doorbell::~Doorbell() = default;
 
 bool Doorbell::again(const std::vector<std::string>& arguments) { return ring("again", written(arguments)); }
+bool Doorbell::panel() { return ring("panel"); }
 bool Doorbell::opened() { return ring("opened"); }
 bool Doorbell::address(const std::string& address) { return ring("address", address); }
 

@@ -17,7 +17,7 @@ class Doorbell {
  public:
   /// Called on a thread of the doorbell; none waits.
   struct Calls {
-    std::function<void()> again;                      ///< the same start once more
+    std::function<void()> again;                      ///< the same start once more, or another's set-up window shows
     std::function<void()> opened;                     ///< the person opened the application
     std::function<void(const std::string&)> address;  ///< of plim's own kind
   };
@@ -28,6 +28,8 @@ class Doorbell {
   // The other end. False when no host takes it.
 
   static bool again(const std::vector<std::string>& arguments);
+  /// For who shows a set-up window already.
+  static bool panel();
   static bool opened();
   static bool address(const std::string& address);
 

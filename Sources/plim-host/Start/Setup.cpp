@@ -91,14 +91,18 @@ std::optional<SetupState::Door> doorOf(const PlimCore::Policy& policy) {
                           .problem = state.problem};
 }
 
-/// The person opened the application before, and its window still stands alone; then it comes to the front.
+/// The person opened the application before, and its window still stands alone; then it comes to the front, and so does
+/// the panel of the host that runs by now.
 bool isOpenAlready(Desktop::Windows& windows) {
   for (const Desktop::Window& each : windows.windows(false)) {
     if (each.layer != 0 || each.pid == getpid() || !isHost(each.pid)) continue;
     const std::string line = Base::readFile("/proc/" + std::to_string(each.pid) + "/cmdline").value_or("");
     const std::vector<std::string_view> words = Base::split(line, '\0');
     const bool isAlone = words.size() < 2 ? HostService::isInApp(words.empty() ? "" : words[0]) : words[1] == "open";
-    if (isAlone) return windows.raise(each.number) == Desktop::Code::ok;
+    if (!isAlone) continue;
+    const bool isRaised = windows.raise(each.number) == Desktop::Code::ok;
+    if (isRaised) Doorbell::panel();
+    return isRaised;
   }
   return false;
 }

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "Base/Text/Text.h"
 #include "Fakes/HostProgram.h"
 #include "Fakes/TestDesktop.h"
 #include "PlimCore/Files/PlimFolder.h"
@@ -102,6 +103,25 @@ TEST_F(SettingsWindowTest, LetsScreenReadersPressItsButtons) {
     const std::vector<Desktop::Window> all = windows->windows(true);
     return std::ranges::count(all, host.pid(), &Desktop::Window::pid) == 3;
   })) << "the form for it, beside panel and settings";
+}
+
+/// As they do where something went between two of their questions.
+TEST_F(SettingsWindowTest, OutlivesReadersThatAskForWhatIsGone) {
+  const HostProgram host(true);
+  openSettings();
+  const auto call = [](std::vector<std::string> words) {
+    words.insert(words.begin(), "call");
+    return System::run("gdbus", words).output;
+  };
+  const std::string bus = call(
+      {"--session", "--dest", "org.a11y.Bus", "--object-path", "/org/a11y/bus", "--method", "org.a11y.Bus.GetAddress"});
+  const std::vector<std::string_view> address = Base::split(bus, '\'');
+  ASSERT_EQ(address.size(), 3u) << bus;
+  for (const Desktop::Tree::Node& each : shown(settings)) {
+    call({"--address", std::string(address[1]), "--dest", each.element.program(), "--object-path", each.element.path(),
+          "--method", "org.a11y.atspi.Accessible.GetChildAtIndex", "2147483647"});
+  }
+  EXPECT_FALSE(shown(settings).empty()) << host.log();
 }
 
 /// A refusal stands beside the field, in which all stays as it was typed.

@@ -9,6 +9,7 @@
 
 #include "PlimHost/Windows/HiddenWindows.h"
 #include "plim-host/Windows/Look/Shade.h"
+#include "plim-host/Windows/Look/Spoken.h"
 #include "plim-host/Windows/Look/Symbols.h"
 #include "plim-host/Windows/Look/Texts.h"
 
@@ -126,6 +127,7 @@ void dress(QApplication& app) {
   QApplication::setWindowIcon(ownIcon());
   app.installEventFilter(new ButtonPresses(&app));
   app.installEventFilter(new WindowManners(&app));
+  beginSpeaking();
   auto name = [](QRgb color) { return QColor(color).name(); };
   app.setStyleSheet(QString(sheet).arg(name(Shade::surface), name(Shade::raised), name(Shade::line),
                                        name(Shade::strongLine), name(Shade::mint), name(Shade::secondary),

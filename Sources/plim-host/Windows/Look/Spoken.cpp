@@ -4,6 +4,7 @@
 #include <QComboBox>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QScrollArea>
 #include <QTimer>
 #include <map>
 
@@ -32,11 +33,15 @@ Makers& makers() {
 }
 
 QAccessibleInterface* madeFor(const QString&, QObject* object) {
-  const auto found = makers().find(object);
-  return found == makers().end() ? nullptr : found->second();
+  if (const auto found = makers().find(object); found != makers().end()) return found->second();
+  // Qt's own crashes when it is asked for a part that has gone, as a scroll bar.
+  auto* area = qobject_cast<QScrollArea*>(object);
+  return area ? new QAccessibleWidget(area) : nullptr;
 }
 
 }  // namespace
+
+void beginSpeaking() { QAccessible::installFactory(madeFor); }
 
 void nameControls(QWidget& row, const std::vector<std::string>& about, const std::string& explained) {
   for (QWidget* each : row.findChildren<QWidget*>()) {
@@ -86,7 +91,6 @@ void tellRow(QAbstractItemView& list) {
 }
 
 void speakAs(QWidget& widget, std::function<QAccessibleInterface*()> made) {
-  [[maybe_unused]] static const bool isInstalled = (QAccessible::installFactory(madeFor), true);
   // What was told of it before was made without asking.
   QAccessibleInterface* before = QAccessible::queryAccessibleInterface(&widget);
   if (before) QAccessible::deleteAccessibleInterface(QAccessible::uniqueId(before));

@@ -8,6 +8,9 @@
 
 namespace plim_host {
 
+/// Programs that read the screen are told what this file says. Once, before the first window.
+void beginSpeaking();
+
 /// What programs that read the screen say of each control on `row`: what it belongs to, from the widest to the
 /// narrowest, and then its own word. `explained` describes those that are not described yet. Once they all are on it.
 /// Where one holds the other, the last call tells.
