@@ -27,6 +27,7 @@
 #include "PlimHost/Updates/AppPlace.h"
 #include "PlimHost/Windows/OwnProgram.h"
 #include "plim-host/Loop/HostDesktop.h"
+#include "plim-host/OwnWindows/ExitWatch.h"
 #include "plim-host/OwnWindows/HostWindows.h"
 #include "plim-host/Start/Doorbell.h"
 #include "plim-host/Start/OneHost.h"
@@ -304,6 +305,7 @@ int openApplication(const std::vector<std::string>& arguments) {
     const std::unique_ptr<HostWindows> windows = HostWindows::open();
     Setup setup({policy, desktop, windows->guideWindows(), ownLanguage(), [&] { windows->end(); }, true});
     setup.open();
+    const ExitWatch displayGone([] {});
     windows->run();
     return 0;
   } catch (const std::exception& error) {

@@ -1,4 +1,4 @@
-#include "plim-host/Host/ExitWatch.h"
+#include "plim-host/OwnWindows/ExitWatch.h"
 
 #include <gtest/gtest.h>
 
