@@ -228,6 +228,7 @@ class Browser:
         arguments = ["chromium", "--headless=new", "--no-sandbox", "--no-first-run", "--remote-debugging-pipe",
                      "--enable-unsafe-extension-debugging", "--ignore-certificate-errors",
                      "--disable-background-networking", "--host-resolver-rules=MAP *.test 127.0.0.1",
+                     "--load-extension=",  # KDE's Chromium has one of its own
                      f"--user-data-dir={folder}/profile", "about:blank"]
         self.process = subprocess.Popen(["sh", "-c", f'exec "$@" 3<&{theirs} 4>&{answers}', "sh", *arguments],
                                         pass_fds=(theirs, answers), stderr=subprocess.DEVNULL)

@@ -437,12 +437,12 @@ WindowFacts KeyboardWatch::factsOf(Change& change, WindowFacts facts) {
 WindowFacts::Asked KeyboardWatch::askedFor(uint32_t window) const {
   using Asked = WindowFacts::Asked;
   const std::optional<uint32_t> moment = Desktop::askedForAt(window);
-  if (!moment) return Asked::byNone;
+  const Desktop::Told told = Desktop::toldBy(window);
+  const bool isKey = told == Desktop::Told::lastKey;
+  if (!moment) return isKey ? Asked::byKey : Asked::byNone;  // no key was pressed there yet
   if (activity_.last({Deed::runs}, *moment) != Activity::never) return Asked::byCommand;
   const double now = activity_.now(), asked = now - Desktop::secondsSince(*moment, now);
   const bool isPress = asked > lastStart() - spans.unheard && asked < lastStart() + spans.tick;
-  const Desktop::Told told = Desktop::toldBy(window);
-  const bool isKey = told == Desktop::Told::lastKey;
   if (isPress && !isKey) return Asked::byPress;
   // Some bring theirs up again once the document is there.
   const double taken = activity_.last({Deed::takes}, window);

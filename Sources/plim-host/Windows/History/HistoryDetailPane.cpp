@@ -8,6 +8,7 @@
 #include "plim-host/Windows/History/Timeline.h"
 #include "plim-host/Windows/Look/FlowRow.h"
 #include "plim-host/Windows/Look/Panels.h"
+#include "plim-host/Windows/Look/Spoken.h"
 #include "plim-host/Windows/Look/Symbols.h"
 #include "plim-host/Windows/Look/Texts.h"
 
@@ -83,6 +84,23 @@ QWidget* head(const HistoryDetail& detail, PlimWords::Lang lang) {
   return made;
 }
 
+/// The keyboard stops at each part, which is read out then.
+std::function<QWidget*()> heard(std::function<QWidget*()> make) {
+  return [make = std::move(make)] {
+    QWidget* made = make();
+    std::vector<std::string> texts;
+    QList<QLabel*> labels = made->findChildren<QLabel*>();
+    if (auto* own = qobject_cast<QLabel*>(made)) labels.append(own);
+    for (const QLabel* each : labels) {
+      const QString whole = each->accessibleName();  // of one that is shortened
+      texts.push_back((whole.isEmpty() ? each->text() : whole).toStdString());
+    }
+    nameControls(*made, {texts.begin(), texts.begin() + std::min<ptrdiff_t>(2, std::ssize(texts))});
+    readOut(*made, texts);
+    return made;
+  };
+}
+
 }  // namespace
 
 HistoryDetailPane::HistoryDetailPane(PlimWords::Lang lang, std::function<void()> back)
@@ -140,6 +158,7 @@ void HistoryDetailPane::draw() {
   if (detail_->note) {
     add("note", 18, [this] { return wrapped(*detail_->note, {.pixels = 11, .color = Shade::tertiary}); });
   }
+  for (size_t i = 1; i < items.size(); i++) items[i].make = heard(std::move(items[i].make));
   list_->hold(std::move(items));
 }
 
