@@ -12,7 +12,8 @@
 namespace plim_host {
 namespace {
 
-constexpr int labelWidth = 72, valueWidth = 280;
+constexpr int labelWidth = 72, valueWidth = 280, pageWidth = 468;
+constexpr int besideParts = 180;  // what else there is between the edges of the dialog
 
 QLayout* rowOf(const RevealedItem::Part& part, const RevealedItem& item) {
   auto* line = new QHBoxLayout;
@@ -51,7 +52,11 @@ QDialog* revealDialog(const RevealedItem& item) {
 
   content->addLayout(heading("lock", item.name));
   content->addWidget(paragraph(item.said));
-  for (const RevealedItem::Part& each : item.parts) content->addLayout(rowOf(each, item));
+  auto* parts = new QWidget;
+  auto* rows = column(parts, 0, 12);
+  for (const RevealedItem::Part& each : item.parts) rows->addLayout(rowOf(each, item));
+  auto* page = new FittedPage(parts, pageWidth);
+  content->addWidget(page);
 
   auto* bottom = new QHBoxLayout;
   bottom->addStretch();
@@ -60,6 +65,7 @@ QDialog* revealDialog(const RevealedItem& item) {
   close->setDefault(true);
   bottom->addWidget(close);
   content->addLayout(bottom);
+  page->fit(besideParts);
   close->setFocus();
   QObject::connect(dialog, &QDialog::finished, dialog, [dialog] {
     for (auto* value : dialog->findChildren<QLineEdit*>()) value->clear();
