@@ -86,6 +86,8 @@ TEST_F(HandOverInput, AsksNobodyForNothing) {
   const std::pair<const char*, const char*> wrong[] = {
       {R"("what":"Password")", "bad_arguments: what is one of account, password, email, phone, name, text"},
       {R"("what":"text")", "bad_arguments: what text needs label: what the field asks, for the person's card"},
+      {R"("what":"email","element":"e2")",
+       R"(bad_arguments: element is an id from observe, like s3.e17, or "focused")"},
       {R"("what":"email","keep_as":"A b")",
        "bad_arguments: keep_as is a vault name: lower-case letters, digits, '.', '_' and '-'"},
   };

@@ -52,7 +52,7 @@ PersonInput inputOf(const std::string& word) {
 
 Wish read(const JSON::Object& arguments) {
   const std::string app = ToolArguments::string("app", arguments);
-  const std::optional<std::string> element = ToolArguments::optionalString("element", arguments);
+  const std::optional<std::string> element = ToolArguments::field(arguments);
   Wish wish{{app, element}, inputOf(ToolArguments::string("what", arguments)), {}, {}, {}, {}};
   wish.label = ToolArguments::optionalString("label", arguments);
   wish.account = ToolArguments::optionalString("account", arguments);

@@ -29,7 +29,7 @@ struct Step {
 };
 
 Step stepOf(const JSON::Object& arguments) {
-  Step step{{ToolArguments::string("app", arguments), ToolArguments::optionalString("element", arguments)}, {}, {}, {}};
+  Step step{{ToolArguments::string("app", arguments), ToolArguments::field(arguments)}, {}, {}, {}};
   step.why = ToolArguments::optionalString("why", arguments);
   step.via = ToolArguments::optionalString("via", arguments);
   step.shown = ToolArguments::optionalString("shown", arguments);

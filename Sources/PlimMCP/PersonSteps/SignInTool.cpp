@@ -235,7 +235,7 @@ ToolResult signIn(CoreRunner& runner, const Call& call) {
   if (std::optional<ToolResult> no = browserReadRefused(runner, call.arguments)) return *no;
   if (!runner.vault || !runner.desk) throw ToolFailure("failed", "this computer has no vault");
   const std::string app = ToolArguments::string("app", call.arguments);
-  const std::optional<std::string> element = ToolArguments::optionalString("element", call.arguments);
+  const std::optional<std::string> element = ToolArguments::field(call.arguments);
   const std::optional<std::string> also = ToolArguments::optionalString("also", call.arguments);
   if (call.arguments.isTrue("refused")) return reportRefused(runner, call.caller, app);
 

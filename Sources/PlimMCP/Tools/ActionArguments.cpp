@@ -196,9 +196,7 @@ Action desktop(const JSON::Object& arguments) {
 
 Action setValue(const JSON::Object& arguments) {
   std::string element = string("element", arguments);
-  if (element != ElementID::focused && !ElementID::parse(element)) {
-    throw ArgumentError(R"(element is an id from observe, like s3.e17, or "focused")");
-  }
+  field(arguments);
   return {Action::SetValue{std::move(element), string("value", arguments)}};
 }
 

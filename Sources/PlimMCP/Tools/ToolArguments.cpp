@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "PlimCore/Outline/ElementID.h"
+
 namespace PlimMCP::ToolArguments {
 namespace {
 
@@ -26,6 +28,14 @@ std::optional<std::string> optionalString(std::string_view key, const JSON::Obje
   if (!value) return std::nullopt;
   if (!value->string()) refuse(key, "is text");
   return *value->string();
+}
+
+std::optional<std::string> field(const JSON::Object& arguments) {
+  std::optional<std::string> element = optionalString("element", arguments);
+  if (element && element != PlimCore::ElementID::focused && !PlimCore::ElementID::parse(*element)) {
+    refuse("element", R"(is an id from observe, like s3.e17, or "focused")");
+  }
+  return element;
 }
 
 std::optional<int64_t> integer(std::string_view key, const JSON::Object& arguments) {

@@ -36,6 +36,8 @@ namespace ToolArguments {
 
 std::string string(std::string_view key, const JSON::Object& arguments);
 std::optional<std::string> optionalString(std::string_view key, const JSON::Object& arguments);
+/// The id at "element", if there.
+std::optional<std::string> field(const JSON::Object& arguments);
 /// A whole number.
 std::optional<int64_t> integer(std::string_view key, const JSON::Object& arguments);
 std::optional<double> number(std::string_view key, const JSON::Object& arguments);
