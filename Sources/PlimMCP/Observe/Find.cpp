@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "Base/Text/Text.h"
 #include "Base/Threads/Monitor.h"
@@ -124,11 +125,12 @@ std::string groupOf(const AXNode& node, const Matches& matches, const AXSnapshot
   return group ? group->label : std::string();
 }
 
-/// What else is in the row, with the ids that lead from a cell to the button beside it.
-std::optional<std::string> rowOf(const AXNode& node, const AXSnapshot& snapshot, const CoreRunner& runner) {
+/// What else is in the row, with the ids that lead from a cell to the button beside it; once for each row.
+std::optional<std::string> rowOf(const AXNode& node, const AXSnapshot& snapshot, const CoreRunner& runner,
+                                 std::set<const AXNode*>& told) {
   constexpr size_t longest = 300;
   const AXNode* row = innermostAround(node, snapshot.root, [](const AXNode& each) { return each.role == "AXRow"; });
-  if (!row) return std::nullopt;
+  if (!row || !told.insert(row).second) return std::nullopt;
   std::string cells;
   for (const PlimCore::AXRow& each : PlimCore::AXOutline::rows(
            *row, {runner.policy, runner.filter, snapshot.place(), OutlineView::all, false, false})) {
@@ -156,6 +158,7 @@ ToolResult found(Matches matches, const AXSnapshot& snapshot, const CoreRunner& 
   if (more) matches.resize(static_cast<size_t>(policy.agentFindMaxMatches));
 
   JSON::Array elements;
+  std::set<const AXNode*> rows;
   for (const AXNode* node : matches) {
     const AXNode* window = windowOf(*node, snapshot);
     const PlimCore::TextSource source = PlimCore::TextSource::element(node->role, snapshot.place());
@@ -169,7 +172,7 @@ ToolResult found(Matches matches, const AXSnapshot& snapshot, const CoreRunner& 
                             {"enabled", node->enabled ? JSON(*node->enabled) : JSON()}};
     if (node->value) element["value"] = shown(*node->value);
     if (node->selected) element["selected"] = true;
-    if (const auto row = rowOf(*node, snapshot, runner)) element["row"] = *row;
+    if (const auto row = rowOf(*node, snapshot, runner, rows)) element["row"] = *row;
     if (const std::string group = groupOf(*node, matches, snapshot); !group.empty()) element["group"] = shown(group);
     if (node->identifier) element["identifier"] = *node->identifier;
     if (node->frame) element["frame"] = frameJSON(*node->frame);

@@ -40,18 +40,20 @@ TEST_F(Find, GivesElementsToActOn) {
 /// Elements of one name are told apart by what is around them.
 TEST_F(Find, TellsWhatIsAroundAnElement) {
   fake.observer.snapshot.root.children = {
-      element(2, "AXTable", "",
-              {element(3, "AXRow", "Apple", {element(4, "AXButton", "Order")}),
-               element(5, "AXRow", "", {element(6, "AXCell", "Pear"), element(7, "AXButton", "Order")})}),
-      element(8, "AXGroup", "Shipping", {element(9, "AXTextField", "Street"), element(10, "AXTextField", "Mail")}),
-      element(11, "AXGroup", "Billing", {element(12, "AXTextField", "Street")})};
+      element(
+          2, "AXTable", "",
+          {element(3, "AXRow", "Apple", {element(4, "AXButton", "Order")}),
+           element(5, "AXRow", "",
+                   {element(6, "AXCell", "Pear"), element(7, "AXButton", "Order"), element(8, "AXButton", "Order")})}),
+      element(9, "AXGroup", "Shipping", {element(10, "AXTextField", "Street"), element(11, "AXTextField", "Mail")}),
+      element(12, "AXGroup", "Billing", {element(13, "AXTextField", "Street")})};
   const auto told = [&](const char* text, const char* what) {
     std::vector<std::string> all;
     const JSON answer = find(std::string(R"({"exact":true,"text":")") + text + "\"}");
     for (const JSON& each : *answer["matches"]->array()) all.push_back(each[what] ? *each[what]->string() : "");
     return all;
   };
-  EXPECT_THAT(told("Order", "row"), testing::ElementsAre("e3 AXRow \"Apple\"", "e5 AXRow \"Pear\""));
+  EXPECT_THAT(told("Order", "row"), testing::ElementsAre("e3 AXRow \"Apple\"", HasSubstr("e5 AXRow \"Pear\""), ""));
   EXPECT_THAT(told("Street", "group"), testing::ElementsAre("Shipping", "Billing"));
   EXPECT_THAT(told("Mail", "group"), testing::ElementsAre("")) << "there is only one";
 }
