@@ -249,6 +249,12 @@ TEST_F(PanelTest, IsWorkedByKeysWithTheScreenOff) {
   const std::vector<std::string> heard = walk.hear("vault");
   EXPECT_THAT(heard, testing::Contains(testing::StartsWith("tide-harbour: Not a secr")));
   EXPECT_THAT(heard, testing::Contains(testing::StartsWith("tide-harbour: Kind: Value")));
+  EXPECT_TRUE(walk.goTo("tide-harbour: Delete…", "Tab"));
+  keys({"Return"});
+  EXPECT_TRUE(eventually([&] { return walk.here() && walk.here()->label() == "Cancel"; }));
+  EXPECT_TRUE(walk.goTo("Delete", "Tab"));
+  keys({"Return"});
+  EXPECT_TRUE(eventually([&] { return walk.here() && walk.here()->role == "AXCell"; })) << "the next item";
   keys({"Escape"});
   stop();
   first.get();

@@ -287,16 +287,14 @@ void VaultWindow::fillDetail() {
   detail_->setAccessibleName(toQt(chosen().size() == 1 ? *chosen().begin() : ""));
   if (!name.isEmpty()) setFocus();  // or the keyboard would go to whatever comes next
   replace(*detail_, now);
-  if (title != detail_->accessibleName()) {  // as after "Delete…"
-    if (!name.isEmpty()) list_->setFocus();
-    return;
-  }
-  // The same as before, with something changed.
-  if (auto* page = qobject_cast<QScrollArea*>(now)) {
+  const bool isSame = title == detail_->accessibleName();
+  if (auto* page = isSame ? qobject_cast<QScrollArea*>(now) : nullptr) {
     page->widget()->adjustSize();
     page->verticalScrollBar()->setValue(scrolled);
   }
-  if (QWidget* again = name.isEmpty() ? nullptr : now->findChild<QWidget*>(name)) again->setFocus();
+  if (name.isEmpty()) return;
+  QWidget* again = isSame ? now->findChild<QWidget*>(name) : nullptr;
+  (again ? again : listPages_->currentWidget())->setFocus();  // it is gone after "Delete…"
 }
 
 void VaultWindow::openMenu(const QPoint& at) {
