@@ -324,11 +324,13 @@ def pick(browser, field, values, wanted):
     browser.becomes(MARKS, 1)
     browser.click(field, from_right=17)
     # Return is the list's as long as that is open, so it does no harm before the logins are there.
-    until = time.monotonic() + PATIENCE
+    # While the owner is asked, keys that come without a rest are kept from the page until there is one.
+    until, rest = time.monotonic() + PATIENCE, 0.2
     while (now := browser.js(values)) != wanted and time.monotonic() < until:
         if browser.js(MARKS) == 1:
             browser.press("Enter", 13)
-        time.sleep(0.2)
+        time.sleep(rest)
+        rest = min(rest * 1.5, 1)
     return now
 
 
