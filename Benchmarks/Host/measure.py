@@ -133,11 +133,12 @@ def actions(table, program):
         def key(_):
             agent.call("key", key="tab", app=app, observe=False)
 
-        for name, act in ("click on an element", press), ("click at a point", point), ("key", key):
-            measure_action(table, name, act)
+        still = 50  # milliseconds that the focus rests after a click, before the window is read
+        for name, act, most in ("click on an element", press, 60 + still), ("click at a point", point, 60 + still), ("key", key, 60):
+            measure_action(table, name, act, most)
 
 
-def measure_action(table, name, act):
+def measure_action(table, name, act, most):
     """An action spends its time on readings and on the rest. Each run is at another place."""
     whole, rest, ratios = [], [], []
     for number in range(0, 950, 83):
@@ -147,7 +148,7 @@ def measure_action(table, name, act):
         whole.append(took(lambda: act(number + 41)))
         ratios.append((whole[-1] - rest[-1]) / (bare(listener.questions) * 1000))
     table.add(f"{name}, to its answer", median(whole), " ms")
-    table.add(f"  beyond its {len(listener.questions):,} readings", median(rest), " ms", most=60)
+    table.add(f"  beyond its {len(listener.questions):,} readings", median(rest), " ms", most=most)
     table.add("  its readings to the same made bare", median(ratios), most=1.3)
 
 
