@@ -1,17 +1,16 @@
 #include "PlimHost/Approval/QueueSeat.h"
 
-#include <signal.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
-#include <cerrno>
 #include <limits>
 
 #include "Base/JSON/JSON.h"
 #include "Base/Text/URL.h"
 #include "PlimMCP/Approval/ApprovalWire.h"
 #include "System/Net/SocketOwner.h"
+#include "System/Processes/Age.h"
 
 namespace plim_host::QueueSeat {
 namespace {
@@ -56,7 +55,7 @@ std::vector<Base::Path> files() {
   return {logs / "queue-porch/host-ask.json", logs / "ostrel/host-ask.json"};
 }
 
-bool Door::isGone() const { return pid && kill(*pid, 0) < 0 && errno != EPERM; }
+bool Door::isGone() const { return pid && System::hasEnded(*pid); }
 
 bool Door::isTrusted(const std::function<bool(pid_t)>& isAgents) const {
   const std::optional<Base::URL> address = Base::URL::parse(url);

@@ -3,12 +3,12 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <csignal>
 
 #include "Base/Random.h"
 #include "Base/Text/Coding.h"
 #include "PlimCore/Settings/ToolPolicy.h"
 #include "PlimCore/Texts/AgentText.h"
+#include "System/Processes/Age.h"
 
 namespace PlimMCP {
 namespace {
@@ -39,7 +39,7 @@ std::string shared(const Caller& caller, const std::string& session) {
   return caller.credential + "\n" + caller.conversation.value_or("") + "\n" + session.substr(nameAt(session));
 }
 
-bool isGone(pid_t process) { return process != 0 && kill(process, 0) != 0; }
+bool isGone(pid_t process) { return process != 0 && System::hasEnded(process); }
 
 }  // namespace
 

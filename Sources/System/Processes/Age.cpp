@@ -1,7 +1,9 @@
 #include "System/Processes/Age.h"
 
+#include <signal.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <string>
 
 #include "Base/Files/Files.h"
@@ -32,5 +34,7 @@ double ageOf(pid_t pid) {
   const int64_t ticks = Base::wholeNumber(values[19]).value_or(0);
   return Base::bootClock().now() - static_cast<double>(ticks) / static_cast<double>(sysconf(_SC_CLK_TCK));
 }
+
+bool hasEnded(pid_t pid) { return kill(pid, 0) != 0 && errno == ESRCH; }
 
 }  // namespace System
