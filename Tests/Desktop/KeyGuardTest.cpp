@@ -58,6 +58,24 @@ struct KeyGuardTest : testing::Test {
                                        << ", and the keyboard is in " << (hasKeyboard(window) ? "it" : "another");
   }
 
+  /// All of it goes home, once it is known that they are there. What waits is let go after half a second, so a machine
+  /// that is too slow for that gets another try.
+  void typeWhileOtherComesUp(const std::function<void()>& before) {
+    const Base::Clock& clock = Base::monotonicClock();
+    double pressed = 0;
+    do {
+      before();
+      bringUp(other);
+      keysOf(other);
+      keysOf(home);
+      pressed = clock.now();
+      person.type({a, s});
+      input->keepOut(other.number(), home.number());
+    } while (clock.now() > pressed + 0.4);
+    EXPECT_TRUE(hasKeys(home, {a, s}));
+    EXPECT_THAT(keysOf(other), IsEmpty());
+  }
+
   std::unique_ptr<Windows> windows = makeWindows();
   std::unique_ptr<Input> input = makeInput();
   PersonsDevices person;
@@ -133,27 +151,15 @@ TEST_F(KeyGuardTest, WhatComesUpWhileThePersonTypesGetsNoneOfItBeforeItIsKnownWh
 
 /// A command opens a document once more that is open already: its program brings up the window that is there.
 TEST_F(KeyGuardTest, WhatComesToTheFrontAgainGetsNoneEither) {
-  const Base::Clock& clock = Base::monotonicClock();
-  double pressed = 0;
-  do {
+  typeWhileOtherComesUp([&] {
     bringUp(home);
     input->keepOut(0, home.number());
-    bringUp(other);
-    keysOf(other);
-    keysOf(home);
-    pressed = clock.now();
-    person.type({a, s});
-    input->keepOut(other.number(), home.number());
-  } while (clock.now() > pressed + 0.4);
-  EXPECT_TRUE(hasKeys(home, {a, s}));
-  EXPECT_THAT(keysOf(other), IsEmpty());
+  });
 }
 
 /// As with the key before these.
 TEST_F(KeyGuardTest, AfterTheirDialogClosedTheKeysWaitUntilItIsKnownWhereTheyAre) {
-  const Base::Clock& clock = Base::monotonicClock();
-  double pressed = 0;
-  do {
+  typeWhileOtherComesUp([&] {
     uint32_t closed = 0;
     {
       const PlainWindow dialog({200, 200, 300, 200}, "dialog");
@@ -162,15 +168,7 @@ TEST_F(KeyGuardTest, AfterTheirDialogClosedTheKeysWaitUntilItIsKnownWhereTheyAre
       input->keepOut(other.number(), closed);
     }
     ASSERT_TRUE(eventually([&] { return !windows->window(closed); }));
-    bringUp(other);
-    keysOf(other);
-    keysOf(home);
-    pressed = clock.now();
-    person.type({s, d});
-    input->keepOut(other.number(), home.number());
-  } while (clock.now() > pressed + 0.4);
-  EXPECT_TRUE(hasKeys(home, {s, d}));
-  EXPECT_THAT(keysOf(other), IsEmpty());
+  });
 }
 
 /// As GNOME's, which has them at the frame of every window.

@@ -33,6 +33,7 @@ class Document {
   };
 
   Document(const Base::JSON& document, const Base::JSON::Array& strings);
+  Document(Document&&) = default;  // a copy would have the names of the first
 
   struct Element {
     std::string_view name;  ///< "DIV", also of drawings and of pages written as XML, which have "div"
